@@ -64,29 +64,31 @@ export async function readBranches(
   into: string | null,
   orders: readonly Checked[],
 ): Promise<Branches> {
-  const own = refsIn(await runGit(code, ...LIST_REFS));
+  const names = [`refs/heads/${into}`, ...orders.flatMap(pushedRefs)];
+  const [refs, pushed] = await Promise.all([runGit(code, ...LIST_REFS), askOrigin(code, names)]);
+  const own = refsIn(refs);
+  if (pushed !== undefined) return { own, pushed };
+  const fetched = own.filter(({ name }) => name.startsWith(FETCHED));
+  return { own, pushed: fetched.map((ref) => ({ ...ref, name: ref.name.replace(FETCHED, 'refs/heads/') })) };
+}
+
+/** Null where there is no "origin", undefined where it doesn't answer. */
+async function askOrigin(code: SiteCode, names: readonly string[]): Promise<Ref[] | null | undefined> {
   try {
     using opened = await openRepository(code);
     using remote = await connectRemote(opened, code);
     const place = { ...remote.place, env: { ...remote.place.env, ...ASKS_NOBODY } };
-    const names = [`refs/heads/${into}`, ...orders.flatMap(pushedRefs)];
     const answer = await askGit(place, ['ls-remote', '--quiet', 'origin', ...names], LONGEST_MS);
-    const pushed = answer
+    return answer
       .split('\n')
       .filter(Boolean)
       .map((line) => {
         const [commit = '', name = ''] = line.split('\t');
         return { name, commit, target: '' };
       });
-    return { own, pushed };
   } catch (error) {
-    if (!(error instanceof AppError)) throw error;
-    if (error.details.reason === 'no_remote') return { own, pushed: null };
-    const fetched = own.filter(({ name }) => name.startsWith(FETCHED));
-    return {
-      own,
-      pushed: fetched.map((ref) => ({ ...ref, name: ref.name.replace(FETCHED, 'refs/heads/') })),
-    };
+    if (error instanceof AppError) return error.details.reason === 'no_remote' ? null : undefined;
+    throw error;
   }
 }
 

@@ -70,7 +70,7 @@ export class Dispatcher {
 
   #run(method: DaemonMethod, input: unknown, caller: Caller): Promise<unknown> {
     const handler = this.#handlers[method] as AnyHandler;
-    const { siteUid, idempotencyKey, lookupAbr } = (input ?? {}) as Fields;
+    const { siteUid, idempotencyKey, lookupAbr, action } = (input ?? {}) as Fields;
     const { readOnly, longRunning } = DAEMON_METHODS[method].flags;
     const site = typeof siteUid === 'string' ? siteUid : null;
     const work = () => this.#service.events.concerning(site, () => handler(input, this.#service, caller));
@@ -82,8 +82,8 @@ export class Dispatcher {
         method,
         idempotencyKey,
         input: input as object,
-        // A fact that is looked up first waits for the register, and a claim for git.
-        waits: longRunning || lookupAbr === true || method === 'workOrders.claim',
+        // A fact that is looked up first waits for the register, and a claim for git. Its holder can repeat that anyway.
+        waits: longRunning || lookupAbr === true || action === 'claim',
       };
       return doOnce(this.#service, write, work);
     }

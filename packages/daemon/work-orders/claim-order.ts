@@ -2,7 +2,6 @@ import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { listWorkOrderEvents } from '#engine/storage/control/work-order-events.ts';
 import { deleteInboxDecision, listInboxDecisions } from '#engine/storage/workspace/inbox-decisions.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { forgetPullRequest, updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
@@ -28,6 +27,9 @@ import { requireOrder } from './require-order.ts';
 import { stopSubmission } from './submission/stop-submission.ts';
 
 type Input = DaemonInput<'workOrders.claim'>;
+type Answer = DaemonOutput<'workOrders.claim'>;
+
+const UNKNOWN_BASE: LeaseBase = { ref: null, commit: null };
 
 /**
  * In these an agent that has gone would hold up an order for good, or nobody could change work that has passed, so the
@@ -36,19 +38,20 @@ type Input = DaemonInput<'workOrders.claim'>;
 const STUCK: readonly WorkOrderStatus[] = ['submitted', 'verifying', 'needs_input', 'pr_open'];
 
 /** Gives an order to whoever asks, for more hours, or back to everybody. */
-export async function claimOrder(
-  service: ServiceContext,
-  input: Input,
-  caller: Caller,
-): Promise<DaemonOutput<'workOrders.claim'>> {
+export function claimOrder(service: ServiceContext, input: Input, caller: Caller): Answer | Promise<Answer> {
+  if (input.action !== 'claim') return carryOut(service, input, caller);
+  // Git comes first: nobody else can get the order between the look at who has it and the new lease.
+  return baseToClaim(service, input).then((base) => carryOut(service, input, caller, base));
+}
+
+function carryOut(service: ServiceContext, input: Input, caller: Caller, base = UNKNOWN_BASE): Answer {
   const { stores } = service;
   const { id, action, leaseHours } = input;
-  const { order, site } = requireOrder(stores.workspace, id);
+  const { order } = requireOrder(stores.workspace, id);
   assertMayWorkOn(stores, order, caller);
   const holder = holderFor(service, input, caller);
   switch (action) {
     case 'claim': {
-      const base = await baseToClaim(stores, site);
       // Whoever comes after the hours of another's lease gets the order, and needn't wait for the next sweep.
       endLapsedLeases(stores);
       // The lease and its event are kept together.
@@ -76,14 +79,14 @@ export async function claimOrder(
 }
 
 /** What can't be read is told once there is work to look at. */
-async function baseToClaim({ control }: ServiceContext['stores'], site: SiteRow): Promise<LeaseBase> {
-  const unknown = { ref: null, commit: null };
-  const code = codeOf(control, site);
-  if (!code) return unknown;
+async function baseToClaim({ stores }: Stored, { id }: Input): Promise<LeaseBase> {
+  const { site } = requireOrder(stores.workspace, id);
+  const code = codeOf(stores.control, site);
+  if (!code) return UNKNOWN_BASE;
   try {
-    return await baseOfWork(code, getSiteVerification(control, site.site_uid));
+    return await baseOfWork(code, getSiteVerification(stores.control, site.site_uid));
   } catch (error) {
-    if (error instanceof GitFailure) return unknown;
+    if (error instanceof GitFailure) return UNKNOWN_BASE;
     throw error;
   }
 }

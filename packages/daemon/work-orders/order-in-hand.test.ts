@@ -25,8 +25,8 @@ test('an order is in one agent’s hands until its hours are over, and the owner
   const both = await Promise.allSettled(
     [ada, ben].map((agent) => agent.call('workOrders.claim', { id, action: 'claim', idempotencyKey: 'k' })),
   );
-  expect(both.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
   const other = { code: 'conflict', details: { reason: 'leased_to_other' } };
+  expect(both).toMatchObject([{ status: 'fulfilled' }, { status: 'rejected', reason: other }]);
   await expect(ben.call('workOrders.cancel', { id })).rejects.toMatchObject(other);
   await expect(ben.call('workOrders.claim', { id, action: 'release' })).rejects.toMatchObject({
     code: 'conflict',
@@ -111,6 +111,19 @@ test('an order that nobody has claimed is anybody’s, though a claim was cut sh
     'Ben',
   );
   expect(getWorkOrderLease(control, id)).toMatchObject({ token_id: ben.id });
+});
+
+test('whoever never heard that an order was claimed or released can ask again', async () => {
+  const { world, id, ada } = await openOrder();
+  const { db } = world.service.context.stores.workspace;
+  for (const action of ['claim', 'release'] as const) {
+    const ask = () => ada.call('workOrders.claim', { id, action, idempotencyKey: action });
+    // As when the service ends before the answer is kept.
+    db.exec(`CREATE TRIGGER cut BEFORE INSERT ON operation_receipt BEGIN SELECT RAISE(ABORT, 'cut'); END`);
+    await expect(ask()).rejects.toThrow();
+    db.exec('DROP TRIGGER cut');
+    expect(await ask()).toMatchObject({ workOrder: { status: action === 'claim' ? 'claimed' : 'ready' } });
+  }
 });
 
 test('an order is free once the token of the agent that has it is revoked', async () => {

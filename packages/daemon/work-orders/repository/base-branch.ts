@@ -15,7 +15,10 @@ export async function baseOfWork(
     refs.find((each) => each.name === ref),
   );
   const isBehind =
-    own && pushed && (await tryGit(code, 'merge-base', '--is-ancestor', own.commit, pushed.commit)) !== null;
+    own?.commit === pushed?.commit ||
+    (own &&
+      pushed &&
+      (await tryGit(code, 'merge-base', '--is-ancestor', own.commit, pushed.commit)) !== null);
   const base = isBehind ? pushed : (own ?? pushed);
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
 }

@@ -22,7 +22,7 @@ const PROBLEMS = {
     next: 'Try again.',
   },
   folder_refused: {
-    said: /Operation not permitted/,
+    said: /Operation not permitted|cannot change to .*: Permission denied/,
     text: "The system did not let git into the site's code folder.",
     next: CHECK_FOLDER,
   },
@@ -63,7 +63,7 @@ const PROBLEMS = {
     next: 'Check what `git remote -v` shows in the code folder.',
   },
   repository_unreadable: {
-    text: "The site's repository could not be read. It may be damaged.",
+    text: 'The site\'s repository could not be read. It may be damaged, or lack files that its "origin" did not give.',
     next: CHECK_FOLDER,
   },
 } satisfies Record<string, Problem>;

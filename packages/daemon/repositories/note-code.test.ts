@@ -51,7 +51,8 @@ test.each<[string, prepare: (own: SiteRepository, other: SiteRepository) => void
 
 test('nothing is fetched from an "origin" that an agent can lead to another site', async () => {
   const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
-  for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later']) {
+  const unreadable = ['file://another-computer/site.git', 'file:///a%2Fb'];
+  for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
     await expect(runGitOnline(code, 'fetch', 'origin')).rejects.toMatchObject({

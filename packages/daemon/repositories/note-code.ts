@@ -39,21 +39,12 @@ export async function noteCode(
 }
 
 async function read(path: string, folders: readonly string[]): Promise<CodeNote> {
+  // The folder may not be there yet, or git, and an agent can prepare much that fails. The service has to start anyway.
   const [origin, places] = await Promise.all([
-    unlessUnread(readOrigin(path, folders)),
-    unlessUnread(readPlaces(path, folders)),
+    readOrigin(path, folders).catch(() => null),
+    readPlaces(path, folders).catch(() => null),
   ]);
-  return { path, origin: origin ?? null, ...(places && { places }) };
-}
-
-/** The folder may not be there yet, or git, or its drive doesn't answer. */
-async function unlessUnread<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
-  try {
-    return await answer;
-  } catch (error) {
-    if (error instanceof GitFailure) return undefined;
-    throw error;
-  }
+  return { path, origin, ...(places && { places }) };
 }
 
 /** Null where it lies in a folder in which agents work, who could have it lead to another client's repository. */

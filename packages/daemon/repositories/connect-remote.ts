@@ -175,7 +175,7 @@ function originChanged(): AppError {
     'conflict',
     'When the site got its code folder, its repository had no such "origin" that may be used, so nothing is fetched from it or pushed to it.',
     { reason: 'origin_changed' },
-    'If `git remote -v` shows the right addresses, take the code folder out of the site\'s settings, save, and choose it again. An "origin" that lies in a site\'s code folder is never used.',
+    'If `git remote -v` shows the right addresses, take the code folder out of the site\'s settings, save, and choose it again. An "origin" that lies in a site\'s code folder is never used: `git remote remove origin` takes it away.',
   );
 }
 

@@ -10,7 +10,7 @@ import { GitFailure } from './git-failure.ts';
 import { findGitFolder } from './git-folder.ts';
 import { originIn, readSettings } from './git-settings.ts';
 import { type Places, placesOf } from './repository-places.ts';
-import { type CodeNote, noteOf, saveNote } from './site-code.ts';
+import { noteOf, type SiteCode, saveNote } from './site-code.ts';
 
 /** For a drive that doesn't answer. Whoever starts the service waits for it, and gives up after 15 seconds. */
 const LONGEST_MS = 10_000;
@@ -38,7 +38,7 @@ export async function noteCode(
   await Promise.all(noted);
 }
 
-async function read(path: string, folders: readonly string[]): Promise<CodeNote> {
+async function read(path: string, folders: readonly string[]): Promise<SiteCode> {
   // The folder may not be there yet, or git, and an agent can prepare much that fails. The service has to start anyway.
   const [origin, places] = await Promise.all([
     readOrigin(path, folders).catch(() => null),

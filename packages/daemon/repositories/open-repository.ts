@@ -135,7 +135,7 @@ const found = new Map<string, { mark: string; gitFolder: GitFolder }>();
 
 /** Opens the repository of a site, as far as it's still what was noted. */
 export async function openRepository(code: SiteCode, options?: OpenOptions): Promise<OpenRepository> {
-  const { path, places } = code;
+  const { path, places = { [path]: path } } = code;
   const before = found.get(path);
   const mark = markOf(path);
   const gitFolder = before && before.mark === mark ? before.gitFolder : await findGitFolder(path);

@@ -1,6 +1,5 @@
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
-import { realPath } from '#engine/storage/is-inside.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Places } from './repository-places.ts';
 
@@ -12,12 +11,9 @@ export interface SiteCode {
   path: string;
   /** Where "origin" led, as `originIn` tells it. Null when that could not be read. */
   origin: string | null;
-  /** What the repository consisted of. */
-  places: Places;
+  /** What the repository consisted of. Left out when that could not be read: then only what lies in the folder counts. */
+  places?: Places;
 }
-
-/** Without places when these could not be read. */
-export type CodeNote = Omit<SiteCode, 'places'> & Partial<Pick<SiteCode, 'places'>>;
 
 type Site = Pick<SiteRow, 'site_uid' | 'repo_path'>;
 
@@ -26,15 +22,14 @@ export function codeOf(control: ControlStore, site: Site): SiteCode | null {
   const { repo_path: path } = site;
   if (!path) return null;
   const note = noteOf(control, site);
-  const { origin, places } = note?.path === path ? note : { origin: null };
-  return { path, origin, places: places ?? { [path]: realPath(path) } };
+  return note?.path === path ? note : { path, origin: null };
 }
 
-export function noteOf(control: ControlStore, site: Site): CodeNote | null {
+export function noteOf(control: ControlStore, site: Site): SiteCode | null {
   return JSON.parse(getConfig(control, keyOf(site)) ?? 'null');
 }
 
-export function saveNote(control: ControlStore, site: Site, note: CodeNote | null): void {
+export function saveNote(control: ControlStore, site: Site, note: SiteCode | null): void {
   setOwnConfig(control, keyOf(site), JSON.stringify(note));
 }
 

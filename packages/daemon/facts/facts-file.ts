@@ -53,9 +53,10 @@ export class FactsFile implements Disposable {
     const entries = this.#entries();
     const changed = { ...(entries ?? TEMPLATE), ...Object.fromEntries(facts) };
     if (entries && JSON.stringify(changed) === JSON.stringify(entries)) return;
+    const text = JSON.stringify(changed, null, isDeep(changed) ? 0 : 2);
     const unfinished = join(this.#folder.way, `.${FACTS_FILE}.${crypto.randomUUID()}`);
     try {
-      writeFileSync(unfinished, `${JSON.stringify(changed, null, 2)}\n`, { flag: 'wx', flush: true });
+      writeFileSync(unfinished, `${text}\n`, { flag: 'wx', flush: true });
       atomicRenameWithRetrySync(unfinished, join(this.#folder.way, FACTS_FILE));
     } finally {
       rmSync(unfinished, { force: true });
@@ -77,6 +78,12 @@ export class FactsFile implements Disposable {
     }
     throw unreadable('it does not hold one JSON object');
   }
+}
+
+/** An agent can write a million brackets, which would take gigabytes once each has a line with its indent. */
+function isDeep(value: unknown, levels = 8): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((each) => isDeep(each, levels - 1));
 }
 
 function isFact(key: string, value: unknown): boolean {

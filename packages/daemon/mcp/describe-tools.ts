@@ -6,8 +6,8 @@ import { TOOLS } from './tools.ts';
 
 /**
  * These only add to the workspace, and lead to nobody whom the agent chooses. Programs that run an agent unattended refuse
- * it whatever may destroy something or reaches out, and a tool without hints counts as both. All others go on to be asked for: they spend money, freeze pages
- * or end a Work Order for good.
+ * it whatever may destroy something or reaches out, and a tool without hints counts as both. All others go on to be asked
+ * for: they spend money, freeze pages or end a Work Order for good.
  */
 const ADDS = {
   readOnlyHint: false,

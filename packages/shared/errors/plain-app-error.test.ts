@@ -76,6 +76,7 @@ test.each([
     'A file or folder it needs was not found (control.db).',
   ],
   [{ code: 'EROFS', path: '/x/y' }, 'storage_unavailable', 'The drive is read-only.'],
+  [{ code: 'ELOOP', path: '/x/y' }, 'invalid_input', 'y is a link that is not followed.'],
   [{ code: 'EMFILE' }, 'busy', 'Too many files are open at once.'],
   [Object.assign(new Error('No.'), { code: 'toString' }), 'internal', 'No.'],
   [new Error('The report is empty.\n    at build (/app/report.ts:1:2)'), 'internal', 'The report is empty.'],

@@ -64,6 +64,12 @@ const NODE_CODES = new Map<string, SystemFailure>(
       withName: '{name} is a folder, not a file.',
       next: 'Choose a file.',
     },
+    ELOOP: {
+      code: 'invalid_input',
+      message: 'A link stands where a file or folder should be.',
+      withName: '{name} is a link that is not followed.',
+      next: 'Put the file or folder itself in its place.',
+    },
     EMFILE: { code: 'busy', message: 'Too many files are open at once.', next: SOON },
     ENOTFOUND: {
       code: 'provider_unavailable',

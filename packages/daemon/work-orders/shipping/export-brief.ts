@@ -6,6 +6,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { slugify } from '#shared/slugify.ts';
+import { inOneLine } from '#shared/unseen-characters.ts';
 import type { Caller } from '../../caller.ts';
 import type { Stored } from '../../service-context.ts';
 import { workOrderPackage } from '../work-order-package.ts';
@@ -41,30 +42,27 @@ function chosenPath(path: string, name: string): string {
 function briefOf(order: WorkOrderPackage): string {
   const { site, workOrder, verifiedFacts, localProofItems, redirectRules } = order;
   const scope: string[] = JSON.parse(workOrder.scope_json ?? '[]');
-  const sections: [string, string[]][] = [
-    ['Brief', [order.briefMd || 'No brief was written.']],
-    ['Pages', order.targetUrls.map(bullet)],
-    ['Redirects', redirectRules.map(({ from, to, status = 301 }) => `- ${from} to ${to} (${status})`)],
-    ['Files that may change', scope.map(bullet)],
-    ['Acceptance checks', order.acceptanceChecks.map(bullet)],
+  const lists: [string, string[]][] = [
+    ['Pages', order.targetUrls],
+    ['Redirects', redirectRules.map(({ from, to, status = 301 }) => `${from} to ${to} (${status})`)],
+    ['Files that may change', scope],
+    ['Acceptance checks', order.acceptanceChecks],
     [
       'Verified facts',
-      verifiedFacts.map(({ fact_key, value_json }) => `- ${fact_key}: ${shown(JSON.parse(value_json))}`),
+      verifiedFacts.map(({ fact_key, value_json }) => `${fact_key}: ${shown(JSON.parse(value_json))}`),
     ],
     [
       'Local proof',
-      localProofItems.map(({ locality, job_date, summary }) => `- ${locality}, ${job_date}: ${summary}`),
+      localProofItems.map(({ locality, job_date, summary }) => `${locality}, ${job_date}: ${summary}`),
     ],
   ];
-  const body = sections
+  const body = lists
     .filter(([, lines]) => lines.length > 0)
-    .map(([title, lines]) => `## ${title}\n\n${lines.join('\n')}`);
+    // Agents write some of them. In further lines, they could look like a section of the owner's.
+    .map(([title, lines]) => `## ${title}\n\n${lines.map((line) => `- ${inOneLine(line)}`).join('\n')}`);
   const head = `# ${workOrder.title}\n\n${site.name}, ${site.url}`;
-  return `${[head, ...body, order.playbookMd].join('\n\n')}\n`;
-}
-
-function bullet(text: string): string {
-  return `- ${text}`;
+  const brief = `## Brief\n\n${order.briefMd || 'No brief was written.'}`;
+  return `${[head, brief, ...body, order.playbookMd].join('\n\n')}\n`;
 }
 
 function shown(value: unknown): string {

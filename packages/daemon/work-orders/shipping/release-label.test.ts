@@ -5,7 +5,7 @@ const LONG = 'x'.repeat(150);
 
 test.each([
   [['Menu'], 'Menu'],
-  [['Menu', 'About', 'Prices'], 'Menu, About, Prices'],
+  [['Menu', 'About', 'Menu', 'Prices'], 'Menu, About, Prices'],
   [['Menu', LONG, 'About'], 'Menu and 2 more'],
   [['Menu', 'About', LONG], 'Menu, About and 1 more'],
   [[`${LONG} and so on and on`, 'About'], `${LONG.slice(2)}… and 1 more`],

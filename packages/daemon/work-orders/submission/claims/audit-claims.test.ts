@@ -586,7 +586,7 @@ test('a doubted price names the fact of the same amount that is most like it', a
   const added = 'A new hot water system costs from $1,950.\nGutters from $300.';
   const { findings } = await auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: The amount is that of the verified fact “price_hot_water_installation”, if “A new hot water system costs from $1,950” speaks of the same.',
+    'unverified: The number is that of the verified fact “price_hot_water_installation”, if “A new hot water system costs from $1,950” speaks of the same.',
     'unverified: No verified fact says so of “Gutters from $300”.',
   ]);
 });

@@ -96,7 +96,7 @@ export function judgeClaim(
   const spoken = `“${claim.text.slice(0, 120)}”`;
   const alike = category === 'price' && sameAmount(claim, statements);
   const detail = alike
-    ? `The amount is that of the verified fact “${alike.factKey}”, if ${spoken} speaks of the same.`
+    ? `The number is that of the verified fact “${alike.factKey}”, if ${spoken} speaks of the same.`
     : `No verified fact says so${category === 'price' ? ` of ${spoken}` : ''}.`;
   return { status: 'unverified', matchedFactKey: null, detail };
 }

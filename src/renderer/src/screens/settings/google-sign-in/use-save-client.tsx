@@ -19,8 +19,10 @@ export function useSaveClient(settings: AppSettings) {
 
   /** Answers whether it was saved. */
   async function save({ id, secret }: GoogleClientKey, isFromFile: boolean): Promise<boolean> {
-    // The client's ID comes along with a backup, and its secret doesn't.
-    const isReplacing = settings.googleClientSecret === 'set';
+    const { googleClientId, googleClientSecret } = settings;
+    // The ID comes along with a backup, and the secret doesn't. A locked keyring may hold one.
+    const isReplacing =
+      googleClientSecret === 'set' || (googleClientSecret === 'unknown' && Boolean(googleClientId));
     const isMeant =
       isFromFile && !isReplacing
         ? await confirm({

@@ -3,6 +3,7 @@ import {
   bareHost,
   ga4PropertyMatchesSite,
   gscPropertiesForSite,
+  gscPropertyCounts,
   gscPropertyMatchesDomain,
   normaliseGa4PropertyId,
   normaliseGscProperty,
@@ -26,6 +27,18 @@ test.each([
   ['', false],
 ])('whether %j belongs to example.com.au: %s', (property, matches) => {
   expect(gscPropertyMatchesDomain(property, 'https://example.com.au/')).toBe(matches);
+});
+
+test.each([
+  ['sc-domain:example.com.au', true],
+  ['sc-domain:www.example.com.au', true],
+  ['sc-domain:ample.com.au', false],
+  ['https://www.example.com.au/', true],
+  ['https://www.example.com.au/menu/', false],
+  ['http://www.example.com.au/', false],
+  ['https://example.com.au/', false],
+])('whether %j counts https://www.example.com.au: %s', (property, counts) => {
+  expect(gscPropertyCounts(property, 'https://www.example.com.au')).toBe(counts);
 });
 
 test.each([

@@ -42,6 +42,14 @@ export function gscPropertyMatchesDomain(siteUrl: string, domain: string): boole
   return property === site || property.endsWith(`.${site}`) || site.endsWith(`.${property}`);
 }
 
+/** Whether a property counts the page at an address. One for single addresses tells https from http, and "www." from none. */
+export function gscPropertyCounts(property: string, address: string): boolean {
+  if (!property.trim().startsWith('sc-domain:')) {
+    return normaliseGscProperty(address).startsWith(normaliseGscProperty(property));
+  }
+  return `.${bareHost(address)}`.endsWith(`.${bareHost(property)}`);
+}
+
 /** Analytics properties have no address: only their names can tell. */
 export function ga4PropertyMatchesSite(property: Ga4Property, { domain, name }: SiteToMatch): boolean {
   const text = `${property.displayName} ${property.accountName ?? ''}`.toLowerCase();

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
-import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { activateSource, getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { addSite, nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { addSite, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
 
 const LAST_DAY = '2026-12-05';
@@ -155,9 +155,11 @@ test("clicks that went over to https are told as such, until the owner chooses t
   await nextRound(world);
   const { alerts } = await world.call('alerts.list', { siteUid, state: 'open' });
   expect(alerts).toMatchObject([
-    { summary: expect.stringContaining('begin with http://shop.example, and the site answers at https://') },
+    { summary: expect.stringContaining('The site answers at https://shop.example, which') },
   ]);
   await world.call('sites.update', { siteUid, gscProperty: 'https://shop.example/' });
+  const { gsc } = world.service.context.stores;
+  await expect.poll(() => getCurrentSource(gsc, siteUid)?.property, SOON).toBe('https://shop.example/');
   await nextRound(world);
   expect((await world.call('alerts.list', { siteUid, state: 'open' })).alerts).toEqual([]);
 });

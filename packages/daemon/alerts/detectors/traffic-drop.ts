@@ -12,13 +12,13 @@ import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { gscPropertyCounts } from '#shared/google-properties.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
-import { propertyLeftBehind } from '../../sites/earlier-domains.ts';
 import { propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { DAYS_OF_MOVING } from '../../sites/took-over.ts';
@@ -39,9 +39,6 @@ export const trafficDrop: Detector = {
     // What an earlier property showed says nothing of this one.
     const since = getSource(gsc, property.sourceId)!.created_at;
     const open = known.filter(({ opened_at }) => opened_at >= since);
-    if (propertyLeftBehind(workspace, site) !== null) {
-      return cannotRun('Its Search Console property is that of a domain that the site has left.');
-    }
     const last = property.dataThrough;
     if (last === null) return cannotRun('No Search Console days have been collected yet.', open);
     if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {
@@ -69,7 +66,7 @@ export const trafficDrop: Detector = {
     }
     const period = { startDate: first, endDate: end };
     const whose =
-      countedBeside(workspace, site) ??
+      countedElsewhere(workspace, site) ??
       (ofOwnPages
         ? 'Only its own pages are counted, worldwide.'
         : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches);
@@ -93,12 +90,12 @@ export const trafficDrop: Detector = {
   },
 };
 
-/** Where a site has gone over to https or to "www.", a property for single addresses loses all that it counted. */
-function countedBeside(workspace: WorkspaceStore, site: SiteRow): string | null {
-  const property = URL.parse(site.gsc_property ?? '');
-  const home = URL.parse(getLatestSiteCheck(workspace, site.site_uid)?.final_url ?? '');
-  if (!property?.host || !home || property.origin === home.origin) return null;
-  return `Its Search Console property counts only addresses that begin with ${property.origin}, and the site answers at ${home.origin}. If it has moved there, choose the property of that address in the site's settings.`;
+/** A site that has moved, if only to https or to "www.", takes its clicks away from a property that doesn't count it there. */
+function countedElsewhere(workspace: WorkspaceStore, site: SiteRow): string | null {
+  const property = site.gsc_property!;
+  const home = getLatestSiteCheck(workspace, site.site_uid)?.final_url;
+  if (!home || gscPropertyCounts(property, home)) return null;
+  return `The site answers at ${new URL(home).origin}, which its Search Console property ${property} doesn't count. If it has moved there, choose the property of that address in the site's settings.`;
 }
 
 /**

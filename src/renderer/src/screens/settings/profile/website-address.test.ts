@@ -11,6 +11,8 @@ test.each([
     'bücher.example',
     { url: 'https://xn--bcher-kva.example', domain: 'xn--bcher-kva.example' },
   ],
+  // What nobody touched stays as it is.
+  ['https://acme.example/?lang=en', 'https://acme.example/?lang=en', {}],
   // A site in a folder stays in one.
   ['https://host.example/acme', 'https://host.example/new', { url: 'https://host.example/new' }],
   ['https://acme.example', 'example', { url: 'example', domain: 'example' }],

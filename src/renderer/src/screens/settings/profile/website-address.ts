@@ -1,5 +1,6 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import { gscPropertyCounts } from '#shared/google-properties.ts';
 import { BridgeError } from '../../../bridge/bridge-error.ts';
 import { homePage } from '../../../components/site/home-page.ts';
 
@@ -11,16 +12,16 @@ export function addressChange(site: SiteRecord, typed: string): Address {
   const isInFolder = (URL.parse(site.url)?.pathname ?? '/') !== '/';
   const home = isInFolder ? undefined : homePage(typed)?.url.replace(/\.(?=:|$)/, '');
   const url = home ?? typed.trim();
-  if (url === site.url || `${url}/` === site.url) return {};
+  if ([typed.trim(), url, `${url}/`].includes(site.url)) return {};
   const domain = normalizeDomain(url);
   return domain === normalizeDomain(site.url) ? { url } : { url, domain };
 }
 
-export function addressHint(site: SiteRecord, { url = '', domain }: Address): string | null {
+export function addressHint({ gsc_property: property }: SiteRecord, { url = '' }: Address): string | null {
   if (!homePage(url)) return null;
   const saved = `It is saved as ${url}.`;
-  if (domain === undefined || !site.gsc_property) return saved;
-  return `${saved} Search Console counts it apart, so choose its property here, too. The history of ${site.gsc_property} is kept, and shows again once you choose that one.`;
+  if (!property || gscPropertyCounts(property, url)) return saved;
+  return `${saved} Search Console counts it apart, so choose its property here, too. The history of ${property} is kept, and shows again once you choose that one.`;
 }
 
 export function isAboutAddress(error: unknown): error is BridgeError {

@@ -5,7 +5,6 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { type Missing, missingFor } from '../missing/missing.ts';
 import type { CheckHelpers } from '../site-checks/check-site.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
-import { propertyLeftBehind } from '../sites/earlier-domains.ts';
 import { type SourceSetting, saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { saveSourceResult } from './source-result.ts';
@@ -61,8 +60,7 @@ export function collector(source: Source, collect: Collector['collect']): Collec
     if (after && after[source.setting] !== site[source.setting]) return collectOf(after, helpers);
     saveSourceResult(service, site, source, collected, runId);
     const isFaulty = collected.stoppedBy?.details.field === source.setting;
-    const isOfSearches = source.setting === 'gsc_property';
-    const fault = isFaulty ? collected.stoppedBy! : isOfSearches ? propertyLeftBehind(workspace, site) : null;
+    const fault = isFaulty ? collected.stoppedBy! : null;
     saveFault(workspace, site, source.setting, fault);
     return collected;
   }

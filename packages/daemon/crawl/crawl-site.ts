@@ -62,7 +62,7 @@ export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Pro
     const rivals = request.checkCompetitors ? await visitRivals(siteUid, helpers) : null;
     const result = { siteUid, runId, ...saved, competitorDiffsCount: rivals?.changed ?? 0 };
     const isThorough = crawled.isWhole || request.maxPages >= MOST_PAGES;
-    const summary = { ...result, isThorough, missing: crawled.missing };
+    const summary = { ...result, isThorough, siteUrl: crawled.siteUrl, missing: crawled.missing };
     finishCollectionRun(workspace, runId, { status: result.status, summary });
     return result;
   } catch (error) {
@@ -101,14 +101,14 @@ async function readPages(
     helpers,
   );
   try {
-    return { ...(await crawler.read()), searched };
+    return { ...(await crawler.read()), siteUrl: site.url, searched };
   } finally {
     // What was seen holds, however the crawl ends.
     save();
   }
 }
 
-type Crawled = CrawledSite & { searched: SearchedPage[] };
+type Crawled = CrawledSite & { siteUrl: string; searched: SearchedPage[] };
 
 function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: WorkspaceStore) {
   const { outcome, pages, addresses, isWhole, missing, searched } = crawled;

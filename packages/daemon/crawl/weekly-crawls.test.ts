@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
-import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { CRAWL_RUN } from './crawl-site.ts';
@@ -53,14 +52,20 @@ test.each<
   expect(weeklyCrawls.isDue(null, context)).toBe(due);
 });
 
-test('the pages of a site that has moved are read the night after', async () => {
-  const { call, clock, service } = await startWorld({ dueTasks: [] });
-  const { workspace } = service.context.stores;
-  const siteUid = siteIn(workspace, { time_zone: 'Australia/Sydney' });
-  const run = startCollectionRun(workspace, { siteUid, runKind: CRAWL_RUN });
-  finishCollectionRun(workspace, run.id, { status: 'ok' });
-  await clock.sleep(HOUR_MS);
-  await call('sites.update', { siteUid, domain: 'new.example' });
+test("what a crawl found at a site's earlier address is no longer told, and the new one is read the next night", async () => {
+  const { call, clock, internet, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace, {
+    url: 'https://old.example',
+    time_zone: 'Australia/Sydney',
+  });
+  internet.host('old.example', () => Response.redirect('https://new.example/', 301));
+  internet.host('new.example', () => new Response('Hello'));
+  await call('crawl.run', { siteUid, async: false });
+  const told = async () => JSON.stringify([await call('inbox.list', {}), await call('sites.health', {})]);
+  const advice = "Check the address in the site's settings.";
+  expect(await told()).toContain(advice);
+  await call('sites.update', { siteUid, domain: 'new.example', url: 'https://new.example' });
+  expect(await told()).not.toContain(advice);
   expect(weeklyCrawls.isDue(null, service.context)).toBe(false);
   clock.set(NOW);
   expect(weeklyCrawls.isDue(null, service.context)).toBe(true);

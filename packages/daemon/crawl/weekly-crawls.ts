@@ -8,7 +8,7 @@ import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { timeZoneOf } from '../sites/day-of-site.ts';
-import { movesOf } from '../sites/earlier-domains.ts';
+import { isOfPresentAddress } from '../sites/present-address.ts';
 import { CRAWL_RUN, MOST_PAGES } from './crawl-site.ts';
 
 /** Half a day short of a week, so that it stays a matter of the same night. */
@@ -55,27 +55,23 @@ function siteDue({ stores: { workspace }, jobs }: ServiceContext): SiteRow | und
 
 /** Below zero for a site that isn't due yet. */
 function overdueMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
-  const { movedAt } = movesOf(workspace, site.site_uid);
-  const latest = latestThoroughCrawl(workspace, site, movedAt ?? '');
+  const latest = latestThoroughCrawl(workspace, site);
   // A time in the future is that of a clock that has been set right since.
-  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? movedAt ?? site.created_at));
+  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.created_at));
   const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
   const time = timeOfDay(now, timeZoneOf(site));
   return since - wait - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 
-/** One that stopped after a few pages, as somebody asked it to, is none, nor is one of where the site was before. */
-function latestThoroughCrawl(
-  { db }: WorkspaceStore,
-  { site_uid: siteUid }: SiteRow,
-  movedAt: string,
-): Pick<CollectionRunRow, 'started_at' | 'status'> | null {
-  return get(
+/** One that stopped after a few pages, as somebody asked it to, is none. */
+function latestThoroughCrawl({ db }: WorkspaceStore, site: SiteRow): CollectionRunRow | null {
+  const latest = get<CollectionRunRow>(
     db,
-    `SELECT started_at, status FROM collection_runs
-     WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running' AND started_at >= :movedAt
+    `SELECT * FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running'
        AND (status = 'failed' OR ifnull(summary_json ->> 'isThorough', 1))
      ORDER BY started_at DESC, id DESC LIMIT 1`,
-    { siteUid, kind: CRAWL_RUN, movedAt },
+    { siteUid: site.site_uid, kind: CRAWL_RUN },
   );
+  return latest && isOfPresentAddress(latest, site) ? latest : null;
 }

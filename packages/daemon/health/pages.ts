@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { readMissing } from '../missing/missing.ts';
 import type { Stored } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
-import { movesOf } from '../sites/earlier-domains.ts';
+import { isOfPresentAddress } from '../sites/present-address.ts';
 import type { CheckResult } from './health-check.ts';
 
 /** Whether search engines may list the home page. */
@@ -22,10 +22,9 @@ export function indexable({ stores }: Stored, site: SiteRow, home: CheckResult):
 }
 
 /** How the last crawl of all of a site's pages went. */
-export function crawl({ stores }: Stored, { site_uid: siteUid }: SiteRow): CheckResult {
-  const latest = getLatestFinishedRun(stores.workspace, siteUid, 'full_audit');
-  const { movedAt } = movesOf(stores.workspace, siteUid);
-  if (!latest || latest.started_at < (movedAt ?? ''))
+export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
+  const latest = getLatestFinishedRun(stores.workspace, site.site_uid, 'full_audit');
+  if (!latest || !isOfPresentAddress(latest, site))
     return { state: 'unknown', detail: 'The pages of the site have not been crawled yet.' };
   const { status, finished_at: lastAttemptAt } = latest;
   const { missing, interrupted_reason } = safeJsonObject(latest.summary_json);

@@ -1,7 +1,6 @@
 import { get } from '#engine/storage/query.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { movesOf } from '../sites/earlier-domains.ts';
 import { updateSite } from '../sites/save-site.ts';
 import { withOrWithoutWww } from '../sites/site-address.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
@@ -15,8 +14,8 @@ const FIRST_BYTES = 10_000;
 
 /**
  * Most people type an address without "www." and without a scheme, and some sites answer only with the one or without
- * encryption. Where a site that has never answered at its domain does so at such an address, it is stored as the
- * site's. Null when there is no other.
+ * encryption. Where a site that has never answered does so at such an address, it is stored as the site's. Null when
+ * there is no other.
  */
 export async function correctAddress(
   site: SiteRow,
@@ -48,10 +47,7 @@ export async function correctAddress(
 /** Single checks are deleted after some days. The latest look at a site's own files is kept. */
 function hasAnswered({ stores }: JobHelpers['service'], { site_uid: siteUid }: SiteRow): boolean {
   const answered = `
-    SELECT 1 FROM site_checks
-    WHERE site_uid = :siteUid AND outcome IN ('ok', 'http_status') AND checked_at >= :movedAt
-    UNION ALL SELECT 1 FROM site_fetches
-    WHERE site_uid = :siteUid AND http_status IS NOT NULL AND fetched_at >= :movedAt LIMIT 1`;
-  const { movedAt } = movesOf(stores.workspace, siteUid);
-  return get(stores.workspace.db, answered, { siteUid, movedAt: movedAt ?? '' }) !== null;
+    SELECT 1 FROM site_checks WHERE site_uid = :siteUid AND outcome IN ('ok', 'http_status')
+    UNION ALL SELECT 1 FROM site_fetches WHERE site_uid = :siteUid AND http_status IS NOT NULL LIMIT 1`;
+  return get(stores.workspace.db, answered, { siteUid }) !== null;
 }

@@ -4,7 +4,6 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { remembered } from '#shared/remembered.ts';
-import { movesOf } from './earlier-domains.ts';
 
 type Addressed = Pick<SiteRow, 'site_uid' | 'domain' | 'url'>;
 
@@ -32,19 +31,13 @@ export function sitesWithin(
   });
 }
 
-/** Tells which pages and hosts are a site's own, wherever they were found, also those that it has moved away from. */
+/** Tells which pages and hosts are a site's own, wherever they were found. */
 export function ownAddresses(
   workspace: WorkspaceStore,
   site: Addressed,
 ): (address: string | null | undefined) => boolean {
-  const { earlierDomains } = movesOf(workspace, site.site_uid);
-  const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url), ...earlierDomains]);
-  const wasThere = (address: string) =>
-    domainsAbove(normalizeDomain(address)).some((host) => earlierDomains.includes(host));
-  return (address) => {
-    const sites = sitesAt(address ?? '');
-    return sites.includes(site.site_uid) || (sites.length === 0 && wasThere(address ?? ''));
-  };
+  const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url)]);
+  return (address) => sitesAt(address ?? '').includes(site.site_uid);
 }
 
 /** The few that may have an address there. To read all of hundreds of sites for each of them would take seconds. */

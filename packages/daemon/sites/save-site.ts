@@ -14,7 +14,6 @@ import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { deleteSearchFindings } from './delete-search-findings.ts';
-import { noteMove } from './earlier-domains.ts';
 import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
@@ -71,7 +70,6 @@ export async function updateSite(
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
-  noteMove(workspace, site, updated);
   deleteFaults(workspace, site, updated);
   if (updated.gsc_property !== site.gsc_property) deleteSearchFindings(workspace, siteUid);
   followSettings(service, updated);

@@ -95,6 +95,12 @@ test('a site is found by its domain among those of the key, and linked', async (
   listed.push({ Url: URL_THERE, IsVerified: true });
   expect(await call('bing.sync', { siteUid })).toMatchObject({ synced: true });
   expect((await call('site.aiVisibility', { siteUid })).bing).toMatchObject({ siteUrl: URL_THERE });
+  listed.push({ Url: 'https://bright.example/', IsVerified: true });
+  await call('sites.update', { siteUid, domain: 'bright.example', url: 'https://bright.example' });
+  await call('bing.sync', { siteUid });
+  expect((await call('site.aiVisibility', { siteUid })).bing).toMatchObject({
+    siteUrl: 'https://bright.example/',
+  });
 });
 
 test('a site in a folder is not told to verify the domain, which is verified already', async () => {

@@ -9,7 +9,7 @@ import { sourceResultsSince } from '../../collect/source-result.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
 import { type Missing, readMissing } from '../../missing/missing.ts';
-import { movesOf } from '../../sites/earlier-domains.ts';
+import { isOfPresentAddress } from '../../sites/present-address.ts';
 
 type LatestRun = CollectionRunRow & { last_ok_at: string | null };
 
@@ -62,8 +62,7 @@ export function runConditions(
     const missing = missingOf(run)?.filter((each) => !isPutRight(each, run, told));
     const isUnreachable = told.some(({ kind }) => kind === 'site_unreachable');
     if (!site || !missing?.length || isUnreachable || hasComeSince(workspace, run)) return [];
-    const { movedAt } = movesOf(workspace, run.site_uid);
-    if (run.run_kind === 'full_audit' && run.started_at < (movedAt ?? '')) return [];
+    if (!isOfPresentAddress(run, site)) return [];
     const untold = missing.filter((each) => !isTold(each, run.site_uid, told));
     const name = RUNS[run.run_kind];
     return condition(site, {

@@ -64,10 +64,11 @@ test("what a crawl found at a site's earlier address is no longer told, and the 
   const told = async () => JSON.stringify([await call('inbox.list', {}), await call('sites.health', {})]);
   const advice = "Check the address in the site's settings.";
   expect(await told()).toContain(advice);
+  clock.set('2026-12-12T00:00:00Z');
   await call('sites.update', { siteUid, domain: 'new.example', url: 'https://new.example' });
   expect(await told()).not.toContain(advice);
   expect(weeklyCrawls.isDue(null, service.context)).toBe(false);
-  clock.set(NOW);
+  clock.set('2026-12-12T16:00:00Z');
   expect(weeklyCrawls.isDue(null, service.context)).toBe(true);
 });
 

@@ -57,13 +57,13 @@ function siteDue({ stores: { workspace }, jobs }: ServiceContext): SiteRow | und
 function overdueMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
   const latest = latestThoroughCrawl(workspace, site);
   // A time in the future is that of a clock that has been set right since.
-  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.created_at));
+  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.updated_at));
   const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
   const time = timeOfDay(now, timeZoneOf(site));
   return since - wait - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 
-/** One that stopped after a few pages, as somebody asked it to, is none. */
+/** One that stopped after a few pages, as somebody asked it to, is none. After a new address, a site waits as a new one does. */
 function latestThoroughCrawl({ db }: WorkspaceStore, site: SiteRow): CollectionRunRow | null {
   const latest = get<CollectionRunRow>(
     db,

@@ -14,7 +14,6 @@ import {
   sourceResult,
 } from '../collect/source-result.ts';
 import type { Stored } from '../service-context.ts';
-import { historyKept } from '../sites/earlier-property.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
@@ -27,9 +26,7 @@ export function searches({ stores }: Stored, site: SiteRow): CheckResult {
   const result = sourceResult({ stores }, site, searchConsole);
   return {
     dataThrough,
-    ...(wasAsked(result)
-      ? judge(result, setting)
-      : collected('Search Console', dataThrough, historyKept(stores.gsc, site))),
+    ...(wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough)),
   };
 }
 
@@ -62,9 +59,9 @@ function wasAsked(result: SourceResult | null): result is SourceResult {
 }
 
 /** Figures may also have come with a site's history, before its first snapshot. */
-function collected(source: string, dataThrough: string | null, kept: string | null = null): CheckResult {
+function collected(source: string, dataThrough: string | null): CheckResult {
   return dataThrough === null
-    ? { state: 'unknown', detail: `Nothing has been collected from ${source} yet.${kept ? ` ${kept}.` : ''}` }
+    ? { state: 'unknown', detail: `Nothing has been collected from ${source} yet.` }
     : { state: 'ok', detail: `Collected up to ${plainDate(dataThrough)}.` };
 }
 

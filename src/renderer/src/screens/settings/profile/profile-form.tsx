@@ -1,9 +1,8 @@
 import { FolderSearch } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
-import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { confirmUnseenProperties } from '../../../components/google/confirm-unseen-properties.tsx';
 import { GooglePropertyField } from '../../../components/google/google-property-field.tsx';
@@ -21,7 +20,7 @@ import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
 import { type ProfileValues, profileChanges, profileValues } from './profile-values.ts';
 import { useMatchRepositories } from './use-match-repositories.tsx';
-import { addressChange, addressHint, isAboutAddress } from './website-address.ts';
+import { addressChange, addressHint } from './website-address.ts';
 
 /** What a site is called, and where its figures, its code and the money for its paid checks come from. */
 export function ProfileForm({ siteUid }: { siteUid: string }) {
@@ -34,7 +33,6 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
   const values = { ...profileValues(site.data), ...typed };
   const address = site.data ? addressChange(site.data, values.address) : {};
   const named = { domain: address.domain ?? site.data?.domain ?? '', name: site.data?.name ?? '' };
-  const [refusal, setRefusal] = useState<{ typed: string; text: string } | null>(null);
 
   const matchRepositories = useMatchRepositories(confirm, (matched) => {
     const own = matched.find((match) => match.siteUid === siteUid);
@@ -52,12 +50,7 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
         { kind: 'ga4', value: values.ga4PropertyId, saved: before.ga4_property_id ?? '' },
       ]);
       if (!maySave) return;
-      const after = await invoke('sites.update', { siteUid, ...changes }).catch((error) => {
-        if (!isAboutAddress(error)) throw error;
-        setRefusal({ typed: values.address, text: inWords(error) });
-        return null;
-      });
-      if (!after) return;
+      const after = await invoke('sites.update', { siteUid, ...changes });
       notices.tell('Saved site profile and capabilities.');
       site.show({ ...before, ...after });
       saved();
@@ -78,7 +71,6 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
           autoComplete="off"
           spellCheck={false}
           data-focus={inboxFocus.setting('url')}
-          error={refusal?.typed === values.address && <span role="alert">{refusal.text}</span>}
           hint={site.data && addressHint(site.data, address)}
           {...field('address')}
         />

@@ -1,7 +1,6 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { gscPropertyCounts } from '#shared/google-properties.ts';
-import { BridgeError } from '../../../bridge/bridge-error.ts';
 import { homePage } from '../../../components/site/home-page.ts';
 
 type Address = Partial<Pick<SiteRecord, 'url' | 'domain'>>;
@@ -22,10 +21,4 @@ export function addressHint({ gsc_property: property }: SiteRecord, { url = '' }
   const saved = `It is saved as ${url}.`;
   if (!property || gscPropertyCounts(property, url)) return saved;
   return `${saved} Search Console counts it apart, so choose its property here, too. The history of ${property} is kept, and shows again once you choose that one.`;
-}
-
-export function isAboutAddress(error: unknown): error is BridgeError {
-  if (!(error instanceof BridgeError)) return false;
-  const { field, fields } = error.details ?? {};
-  return [field, fields].flat().some((name) => name === 'url' || name === 'domain');
 }

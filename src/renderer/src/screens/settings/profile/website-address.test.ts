@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
-import { addressChange } from './website-address.ts';
+import { addressChange, addressHint } from './website-address.ts';
 
 test.each([
   ['https://acme.example/', ' acme.example/prices ', {}],
@@ -18,4 +18,12 @@ test.each([
   ['https://acme.example', 'example', { url: 'example', domain: 'example' }],
 ])('for a site at %s, typing "%s" changes %j', (url, typed, change) => {
   expect(addressChange({ url } as SiteRecord, typed)).toEqual(change);
+});
+
+test.each([
+  ['http://acme.example/', 'https://acme.example', true],
+  ['https://acme.example/', 'https://www.acme.example', true],
+  ['sc-domain:acme.example', 'https://www.acme.example', false],
+])('whether %s has to be changed as well for %s: %s', (gsc_property, url, isApart) => {
+  expect(addressHint({ gsc_property } as SiteRecord, { url })?.includes('counts it apart')).toBe(isApart);
 });

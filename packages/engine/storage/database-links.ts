@@ -12,14 +12,11 @@ const LINKS_DIRNAME = '.open-databases';
 const LOCK = 'service-lock';
 
 /**
- * The files of an open database, and how the links to them end: programs that clear up go by the ends of names. The
- * database itself comes last, so that it never has its name back without its log.
+ * The files of an open database, each with its second name. The database itself comes last, so that it never has its name
+ * back without its log.
  */
-const PARTS = [
-  ['-wal', '+log'],
-  ['-shm', '+index'],
-  ['', ''],
-] as const;
+type LinkedFiles = readonly [log: LinkedFile, index: LinkedFile, database: LinkedFile];
+type LinkedFile = readonly [path: string, link: string];
 
 /**
  * Second names, as hard links, of the databases that a service has open. Another program may delete the first ones, and
@@ -41,19 +38,18 @@ export class DatabaseLinks {
 
   /** Links these databases and no others, in which deleted data would live on. */
   keep(databases: readonly string[]): void {
-    // It deletes no file that is open.
+    // Nobody can delete a file there that SQLite has open.
     if (process.platform === 'win32') return;
     quietly(() => createPrivateFolder(this.#folder));
     for (const database of databases) {
-      for (const [path, link] of this.#filesOf(database)) {
-        if (!existsSync(path) || isSameFile(path, link)) continue;
+      for (const file of this.#filesOf(database)) {
+        const [path, link] = file;
+        if (!existsSync(path) || isSameFile(file)) continue;
         rmSync(link, { force: true });
         quietly(() => linkSync(path, link));
       }
     }
-    for (const other of this.#databases().filter((each) => !databases.includes(each))) {
-      for (const [, link] of this.#filesOf(other)) rmSync(link, { force: true });
-    }
+    for (const other of this.#databases()) if (!databases.includes(other)) this.#unlink(other);
     const links = dirname(this.#folder);
     for (const claim of orNothing(() => readdirSync(links))) {
       if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true, force: true });
@@ -65,33 +61,40 @@ export class DatabaseLinks {
     return this.#databases().some((database) => !existsSync(database));
   }
 
-  /** Gives deleted databases their names again, each with its own log. */
-  putBack(): void {
-    for (const database of this.#databases()) {
+  /** Gives deleted databases, or these of them, their names again, each with its own log. */
+  putBack(databases: readonly string[] = this.#databases()): void {
+    for (const database of databases) {
       const files = this.#filesOf(database);
-      if (!existsSync(database)) {
+      if (!existsSync(database) || isLogLost(files)) {
         createPrivateFolder(dirname(database));
-        for (const [path, link] of files) {
-          if (!existsSync(link) || isSameFile(path, link)) continue;
+        for (const file of files) {
+          const [path, link] = file;
+          if (!existsSync(link) || isSameFile(file)) continue;
           rmSync(path, { force: true });
           linkSync(link, path);
         }
-      } else if (!isSameFile(...files.at(-1)!)) {
+      } else if (!isLinked(files)) {
         // Whoever opened the file in its place would have this log played into that.
-        for (const [path, link] of files) if (isSameFile(path, link)) rmSync(path, { force: true });
+        for (const file of files) if (isSameFile(file)) rmSync(file[0], { force: true });
       }
     }
   }
 
   /** Takes the links away, once the databases are closed. What other files have replaced is kept beside those. */
   drop(): void {
+    // What was closed in its place needs its log no more.
+    for (const database of this.#databases()) if (isLinked(this.#filesOf(database))) this.#unlink(database);
     this.putBack();
     for (const database of this.#databases()) {
-      if (basename(database) === `${LOCK}.db` || isSameFile(...this.#filesOf(database).at(-1)!)) continue;
+      if (basename(database) === `${LOCK}.db` || isLinked(this.#filesOf(database))) continue;
       this.#keepCopy(database);
     }
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
+  }
+
+  #unlink(database: string): void {
+    for (const [, link] of this.#filesOf(database)) rmSync(link, { force: true });
   }
 
   /** Under a name of its own: "control-until-20261208T140530Z.db". */
@@ -113,14 +116,30 @@ export class DatabaseLinks {
       .map((name) => join(this.#root, `${decodeURIComponent(name)}.db`));
   }
 
-  /** The paths of a database's files, each with that of its link. */
-  #filesOf(database: string): [path: string, link: string][] {
-    const name = encodeURIComponent(relative(this.#root, database).slice(0, -'.db'.length));
-    return PARTS.map(([suffix, part]) => [database + suffix, join(this.#folder, name + part)]);
+  #filesOf(database: string): LinkedFiles {
+    // Without its ending, by which programs clear up.
+    const name = relative(this.#root, database).slice(0, -'.db'.length);
+    const link = join(this.#folder, encodeURIComponent(name));
+    return [
+      [`${database}-wal`, `${link}+log`],
+      [`${database}-shm`, `${link}+index`],
+      [database, link],
+    ];
   }
 }
 
-function isSameFile(path: string, link: string): boolean {
+function isLinked([, , database]: LinkedFiles): boolean {
+  return isSameFile(database);
+}
+
+/** Whether the log alone was deleted. One that SQLite took away is older than the database, into which it was brought. */
+function isLogLost(files: LinkedFiles): boolean {
+  const [[log, link], , [database]] = files;
+  if (!isLinked(files) || existsSync(log) || !existsSync(link)) return false;
+  return statSync(link).mtimeMs > statSync(database).mtimeMs;
+}
+
+function isSameFile([path, link]: LinkedFile): boolean {
   return fileIdentity(path) === fileIdentity(link);
 }
 

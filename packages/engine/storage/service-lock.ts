@@ -9,6 +9,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { DatabaseLinks } from './database-links.ts';
 import { createPrivateFile } from './private-file.ts';
 import { get, pragma, run } from './query.ts';
+import { quietly } from './quietly.ts';
 import { APPLICATION_IDS } from './sqlite-file.ts';
 
 /**
@@ -65,8 +66,9 @@ export function serviceLockHolder(file: string): LockHolder | null {
 
 /** One attempt: the connection that now holds the lock, or null when another one does. */
 export function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
-  // First of all: a new file in the place of a deleted lock would keep nobody out.
-  new DatabaseLinks(dirname(file)).putBack();
+  const links = new DatabaseLinks(dirname(file));
+  // A new file in the place of a deleted lock would keep nobody out.
+  quietly(() => links.putBack([file]));
   createPrivateFile(file);
   const db = new DatabaseSync(file, { timeout: 0 });
   try {
@@ -75,6 +77,8 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
     db.exec('PRAGMA page_size = 4096; PRAGMA trusted_schema = OFF; PRAGMA journal_mode = DELETE');
     // In this mode the first write's lock is kept until the connection closes.
     db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
+    // Whoever has them open does so himself.
+    links.putBack();
     writeHolder(db, instanceId);
     db.exec('COMMIT');
     return db;

@@ -170,16 +170,13 @@ test.each([
   ['every database with its log', ['**/*.db*']],
   ['the generations', ['generations']],
   ['the control database, whose log stays', ['control.db']],
+  ['the logs', ['**/*.db-wal']],
 ])('%s deleted under a process that is then killed is there again', async (_, patterns) => {
   const dataDir = temporaryFolder();
   const child = await startHolder(dataDir);
   await once(child.stdout, 'data');
-  const all = () => globSync('**/*.db{,-wal}', { cwd: dataDir }).toSorted();
-  const before = all();
   deleteFiles(dataDir, ...patterns);
   await expect(openWorkspace({ dataDir, lockTimeoutMs: 0 })).rejects.toThrow('is already locked');
-  expect(all()).toEqual(before);
-  deleteFiles(dataDir, ...patterns);
   child.kill('SIGKILL');
   await once(child, 'exit');
   expect(problemFromInspection(inspectStores(dataDir))).toBeNull();

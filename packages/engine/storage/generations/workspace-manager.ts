@@ -205,9 +205,9 @@ export class WorkspaceManager {
   #keepFiles(): void {
     const { controlDb, dfsDb, gscDb, lockDb } = this.layout;
     const databases = [controlDb, this.activeWorkspaceDbPath, dfsDb, gscDb];
+    this.#links.keep([...databases, lockDb]);
     // Some may have been deleted since the start began.
     this.putBack();
-    this.#links.keep([...databases, lockDb]);
     const files = [...databases.flatMap((path) => [path, `${path}-wal`]), ...(this.lock ? [lockDb] : [])];
     this.#files = new Map(files.map((path) => [path, fileIdentity(path)]));
   }

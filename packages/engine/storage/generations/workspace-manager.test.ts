@@ -7,9 +7,11 @@ import {
   globSync,
   mkdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -185,6 +187,19 @@ test.each([
   expect(manager.lostFiles()).toEqual([]);
   manager.close();
   expect(existsSync(join(dataDir, '.open-databases'))).toBe(false);
+});
+
+test('a database that lies on another drive, with a link in its place, is not taken for lost', async () => {
+  const manager = await openWorkspace();
+  manager.close();
+  const { gscDb, root } = manager.layout;
+  const elsewhere = join(temporaryFolder(), 'gsc.db');
+  renameSync(gscDb, elsewhere);
+  symlinkSync(elsewhere, gscDb);
+  const again = await openWorkspace({ dataDir: root });
+  expect(again.lostFiles()).toEqual([]);
+  again.close();
+  expect(realpathSync(gscDb)).toBe(elsewhere);
 });
 
 test('a database that others have written to since is never joined with the log of a killed process', async () => {

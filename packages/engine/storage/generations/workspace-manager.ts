@@ -1,4 +1,4 @@
-import { type Dir, opendirSync } from 'node:fs';
+import { type Dir, existsSync, opendirSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import type { WorkspaceAuthority } from '../control/authority.ts';
@@ -208,7 +208,9 @@ export class WorkspaceManager {
     this.#links.keep([...databases, lockDb]);
     // Some may have been deleted since the start began.
     this.putBack();
-    const files = [...databases.flatMap((path) => [path, `${path}-wal`]), ...(this.lock ? [lockDb] : [])];
+    // A database that is on another drive, with a link in its place, has its log there.
+    const logs = databases.map((path) => `${path}-wal`).filter((path) => existsSync(path));
+    const files = [...databases, ...logs, ...(this.lock ? [lockDb] : [])];
     this.#files = new Map(files.map((path) => [path, fileIdentity(path)]));
   }
 

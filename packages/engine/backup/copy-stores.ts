@@ -112,6 +112,11 @@ export function deleteLeftCopies({ root }: DataDirLayout): void {
     }
   });
   rmSync(copies, { recursive: true, force: true });
+  // Earlier versions copied databases that another program replaced, and may have been killed at it.
+  quietly(() => {
+    const unfinished = globSync('{.,generations/*}/*-until-*.db.partial*', { cwd: root });
+    for (const path of unfinished) rmSync(join(root, path), { force: true });
+  });
 }
 
 async function fingerprint(file: string, signal?: AbortSignal): Promise<{ bytes: number; sha256: string }> {

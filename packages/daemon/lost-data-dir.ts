@@ -30,6 +30,6 @@ export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | 
     'storage_unavailable',
     `Another program replaced or deleted ${[...files].join(' and ')} while the service was using it. Nothing more was saved, and the service ends.`,
     { reason: 'file_replaced', dataDir, files: [...files] },
-    `Keep the data folder out of folders that are synchronised. When ${PRODUCT_NAME} starts again, it says how to get back what is missing.`,
+    `Keep the data folder out of folders that are synchronised. If anything is missing when ${PRODUCT_NAME} starts again, it says how to get that back.`,
   );
 }

@@ -77,7 +77,7 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
     db.exec('PRAGMA page_size = 4096; PRAGMA trusted_schema = OFF; PRAGMA journal_mode = DELETE');
     // In this mode the first write's lock is kept until the connection closes.
     db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
-    // Whoever has them open does so himself.
+    // Not before: a service that has the databases open does so itself.
     links.putBack();
     writeHolder(db, instanceId);
     db.exec('COMMIT');

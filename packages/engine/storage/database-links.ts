@@ -49,7 +49,9 @@ export class DatabaseLinks {
         quietly(() => linkSync(path, link));
       }
     }
-    for (const other of this.#databases()) if (!databases.includes(other)) this.#unlink(other);
+    for (const other of this.#databases().filter((each) => !databases.includes(each))) {
+      for (const [, link] of this.#filesOf(other)) rmSync(link, { force: true });
+    }
     const links = dirname(this.#folder);
     for (const claim of orNothing(() => readdirSync(links))) {
       if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true, force: true });
@@ -65,14 +67,9 @@ export class DatabaseLinks {
   putBack(databases: readonly string[] = this.#databases()): void {
     for (const database of databases) {
       const files = this.#filesOf(database);
-      if (!existsSync(database) || isLogLost(files)) {
+      if (!existsSync(database)) {
         createPrivateFolder(dirname(database));
-        for (const file of files) {
-          const [path, link] = file;
-          if (!existsSync(link) || isSameFile(file)) continue;
-          rmSync(path, { force: true });
-          linkSync(link, path);
-        }
+        files.forEach(giveName);
       } else if (!isLinked(files)) {
         // Whoever opened the file in its place would have this log played into that.
         for (const file of files) if (isSameFile(file)) rmSync(file[0], { force: true });
@@ -80,10 +77,22 @@ export class DatabaseLinks {
     }
   }
 
+  /**
+   * Gives logs their names again that were deleted without their databases. Only while nobody has those open, since they
+   * may have new logs by then.
+   */
+  putBackLogs(): void {
+    for (const files of this.#databases().map((database) => this.#filesOf(database))) {
+      const [log, , [database]] = files;
+      const [found, linked] = log.map((path) => statSync(path, { throwIfNoEntry: false }));
+      if (!linked || found?.size || !isLinked(files)) continue;
+      // One that SQLite took away is older than the database, into which it was brought.
+      if (linked.mtimeMs > statSync(database).mtimeMs) giveName(log);
+    }
+  }
+
   /** Takes the links away, once the databases are closed. What other files have replaced is kept beside those. */
   drop(): void {
-    // What was closed in its place needs its log no more.
-    for (const database of this.#databases()) if (isLinked(this.#filesOf(database))) this.#unlink(database);
     this.putBack();
     for (const database of this.#databases()) {
       if (basename(database) === `${LOCK}.db` || isLinked(this.#filesOf(database))) continue;
@@ -91,10 +100,6 @@ export class DatabaseLinks {
     }
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
-  }
-
-  #unlink(database: string): void {
-    for (const [, link] of this.#filesOf(database)) rmSync(link, { force: true });
   }
 
   /** Under a name of its own: "control-until-20261208T140530Z.db". */
@@ -132,15 +137,15 @@ function isLinked([, , database]: LinkedFiles): boolean {
   return isSameFile(database);
 }
 
-/** Whether the log alone was deleted. One that SQLite took away is older than the database, into which it was brought. */
-function isLogLost(files: LinkedFiles): boolean {
-  const [[log, link], , [database]] = files;
-  if (!isLinked(files) || existsSync(log) || !existsSync(link)) return false;
-  return statSync(link).mtimeMs > statSync(database).mtimeMs;
-}
-
 function isSameFile([path, link]: LinkedFile): boolean {
   return fileIdentity(path) === fileIdentity(link);
+}
+
+function giveName(file: LinkedFile): void {
+  const [path, link] = file;
+  if (!existsSync(link) || isSameFile(file)) return;
+  rmSync(path, { force: true });
+  linkSync(link, path);
 }
 
 export interface KeptCopy {

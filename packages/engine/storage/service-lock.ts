@@ -79,6 +79,7 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
     db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
     // Not before: a service that has the databases open does so itself.
     links.putBack();
+    links.putBackLogs();
     writeHolder(db, instanceId);
     db.exec('COMMIT');
     return db;

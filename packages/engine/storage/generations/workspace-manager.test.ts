@@ -172,7 +172,7 @@ test.each([
   ['every database with its log', ['**/*.db*']],
   ['the generations', ['generations']],
   ['the control database, whose log stays', ['control.db']],
-  ['the logs', ['**/*.db-wal']],
+  ['the logs', ['**/*.db-{wal,shm}']],
 ])('%s deleted under a process that is then killed is there again', async (_, patterns) => {
   const dataDir = temporaryFolder();
   const child = await startHolder(dataDir);

@@ -51,6 +51,7 @@ test.each<[string, Look[], string | null]>([
     'to https://bistro.example/menu: ',
   ],
   ['that only got a slash', [fetched(200, 'https://www.acme.example/menu/')], null],
+  ['that only got a parameter', [fetched(200, 'https://www.acme.example/menu/?country=AU')], null],
   ['that moved, and came back', [fetched(200, 'https://acme.example/food'), readByCrawl], null],
   ['that a crawl missed', [fetched(200), missedByCrawl], 'The page no longer exists: bring it back'],
   ['that a crawl missed, and then gave no answer', [missedByCrawl, fetched(null)], 'no longer exists'],

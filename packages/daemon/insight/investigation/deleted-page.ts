@@ -16,7 +16,8 @@ export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url:
   const reason = isCrawlLatest ? crawl.isGone === 1 && 'no longer exists' : byFetch;
   if (reason) return `The page ${reason}: bring it back, or redirect it to the one that takes its place.`;
   const address = isCrawlLatest || byFetch === null ? null : fetch!.final_url;
-  if (address === null || pageKey(address) === pageKey(url)) return null;
+  // Some sites only add parameters.
+  if (address === null || `${pageKey(address)}?`.startsWith(`${pageKey(url)}?`)) return null;
   const name = pathOnSite({ url }, address) === null ? address : pageName(address);
   return `The page now leads to ${name}: count the clicks of both together before you change anything.`;
 }

@@ -23,9 +23,9 @@ test.each([
   ['further down and shown less often', figures(10, 300, 9), 0, 'rank above this one', 'rank lower'],
   ['shown less often', figures(10, 300, 3), 11, 'fewer people search for “menu”', 'fewer people search'],
   ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
-  ['as it was but for chance', figures(26, 1000, 3), 0, 'by chance', 'by chance'],
+  ['as it was but for chance', figures(40, 1000, 3), 0, 'by chance', 'by chance'],
   ['hardly shown any more', figures(2, 12, 3), 0, 'hardly shows them', 'hardly shows them'],
-  ['further down, and lost little', figures(26, 1000, 6), 0, 'but the page stands lower', 'rank lower'],
+  ['further down, and lost little', figures(40, 1000, 6), 0, 'but the page stands lower', 'rank lower'],
   [
     'ranked anew a little, and chosen less often',
     figures(10, 1000, 4),
@@ -49,13 +49,16 @@ test.each([
 );
 
 test('a page too small to tell by itself is chosen less often where its whole site is', () => {
-  const all = { previous, current: figures(30, 1000, 3) };
-  const page = {
-    ...{ ...all, queries: [], autopsy: searchAutopsy(all, false) },
-    freeze: { active: false, until: null },
+  const adviceOnPage = (impressions: number, siteCause: 'unclear' | 'choice') => {
+    const all = { previous, current: figures(35, impressions, 3) };
+    const autopsy = searchAutopsy(all, false);
+    const page = { ...all, queries: [], autopsy, freeze: { active: false, until: null } };
+    return pageAdvice(page, { ...known, siteCause });
   };
-  expect(pageAdvice(page, { ...known, siteCause: 'unclear' })).toContain('by chance');
-  expect(pageAdvice(page, { ...known, siteCause: 'choice' })).toContain('titles and descriptions');
+  expect(adviceOnPage(1000, 'unclear')).toContain('by chance');
+  expect(adviceOnPage(1000, 'choice')).toContain('titles and descriptions');
+  // It was shown less often.
+  expect(adviceOnPage(580, 'choice')).toContain('by chance');
 });
 
 test('a page is told of the search that its cause cost most', () => {
@@ -94,6 +97,14 @@ test('a fall that comes each year is not put down to titles', () => {
   expect(causeIn(null, true)).toBe('chance');
   expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
   expect(causeIn({ previous: 880, current: 490 })).toBe('chance');
+});
+
+test('a site that all but vanished is told so over its first Christmas, too', () => {
+  const all = { previous: figures(300, 6000, 5), current: figures(15, 300, 5) };
+  const season = { yearBefore: null, isChristmas: true };
+  expect(siteCause(searchAutopsy(all, false), all, undefined, { ...known, season }, both(all))).toBe(
+    'hardly shown',
+  );
 });
 
 test("a site whose clicks fell before isn't told that it lost none, or few", () => {

@@ -149,8 +149,9 @@ function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: Pa
   const cause = causeOf(finding, page, page.queries[0], season, () =>
     demandOrChoice({ ...page, searches: page.queries, times: 1 }),
   );
-  // Where the whole site is chosen less often, its pages are, though each may be too small to tell by itself.
-  return siteCause === 'choice' && (cause === 'chance' || cause === 'unclear') ? 'choice' : cause;
+  // Where the whole site is chosen less often, so is such a page, though it may be too small to tell by itself.
+  const isChosenLess = siteCause === 'choice' && finding.factors[0]?.metric === 'ctrPercent';
+  return isChosenLess && (cause === 'chance' || cause === 'unclear') ? 'choice' : cause;
 }
 
 /** The place comes first, as a result further down is also chosen less often. */
@@ -177,7 +178,8 @@ function causeOf(
  */
 function isHardlyShown({ previous, current }: NonNullable<ComparedFigures>, season: Season): boolean {
   const clicks = { previous: previous.clicks, current: current.clicks };
-  const hardlyAny = HARDLY_ANY * Math.min(1, timesBySeason(clicks, season));
+  // The holidays alone leave more than this.
+  const hardlyAny = HARDLY_ANY * Math.min(1, timesBySeason(clicks, { ...season, isChristmas: false }));
   return (
     previous.clicks >= TELLING_CLICKS &&
     current.impressions <= hardlyAny * previous.impressions &&

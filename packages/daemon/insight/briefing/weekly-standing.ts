@@ -3,13 +3,7 @@ import { SEARCH_GAPS, STEADY_STEP } from '#shared/history/diagnose-history.ts';
 import type { HistoryDiagnosis, HistoryFinding } from '#shared/history/history-diagnosis.ts';
 
 /** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
-const MAIN_METRICS: readonly HistoryFinding['metric'][] = [
-  'homeStatus',
-  'indexable',
-  'clicks',
-  'impressions',
-  'sessions',
-];
+const MAIN_METRICS: readonly HistoryFinding['metric'][] = ['homeStatus', 'indexable', 'clicks', 'sessions'];
 
 /** How a site stands this week, with the finding that says so. What is usual says nothing about the site. */
 export function weeklyStanding(
@@ -30,7 +24,11 @@ export function weeklyStanding(
   }
   if (gap) return { state: 'waiting', ...gap };
   if (all.length > 0) {
-    return { state: 'steady', headline: 'No change beyond chance and the season', next: STEADY_STEP };
+    return {
+      state: 'steady',
+      headline: 'No change in clicks or visits beyond chance and the season',
+      next: STEADY_STEP,
+    };
   }
   return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
 }

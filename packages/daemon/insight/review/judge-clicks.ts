@@ -11,7 +11,7 @@ const LEAST_PERCENT = 15;
 /**
  * Whether a page lost enough clicks to look into: five in a week, or three where it lost ten over 28 days as well. The
  * window states this rule to the owner. Some page of a site loses as many in most weeks by chance alone, and every one around
- * Christmas, so the confidence is limited unless one of the losses is unusual.
+ * Christmas, so the confidence is limited unless the loss over 28 days is unusual.
  */
 export function judgeClicks({ week, longer, isGone, isUnusual }: Omit<ReviewedPage, 'url'>): ClicksJudgement {
   const isLongerLoss = lost(longer, 10);

@@ -32,7 +32,7 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
   const first = await review();
   expect(first).toMatchObject({
     state: 'investigate',
-    confidence: 'strong',
+    confidence: 'limited',
     url: 'https://north.example/menu',
     path: '/menu',
     through: LAST,
@@ -90,12 +90,11 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
 
 test('the page that lost most comes first, also when it lost little of what it has', async () => {
   const world = await startWorld();
-  const day = pages({ '/': [100, 60], '/menu': [9, 2] });
+  const day = pages({ '/': [100, 80], '/menu': [9, 2] });
   const siteUid = searchedSite(world.service.context.stores, 'north', { last: LAST, count: 56, day });
   expect(await world.call('site.opportunityReview', { siteUid })).toMatchObject({
     path: '/',
-    confidence: 'moderate',
-    week: { clicksChange: -280 },
+    week: { clicksChange: -140 },
   });
 });
 
@@ -149,19 +148,19 @@ test('a loss is told apart from what Christmas brings, also while Google has yet
     const days = { first: addDays(last, -62), last, daysWithoutPages };
     return call('site.opportunityReview', { siteUid: collectedSite(service.context.stores, site, days) });
   };
-  expect(await review('late', LAST, 2, [{ from: '2026-11-26', pages: ['/menu'], times: 0.2 }])).toMatchObject(
-    {
-      state: 'investigate',
-      confidence: 'strong',
-      headline: '/menu is losing Google clicks',
-      through: '2026-12-02',
-      week: { postEnd: '2026-12-02' },
-    },
-  );
+  expect(
+    await review('late', LAST, 2, [{ from: '2026-11-05', pages: ['/menu'], times: 1, eachWeek: 0.5 }]),
+  ).toMatchObject({
+    state: 'investigate',
+    confidence: 'strong',
+    headline: '/menu is losing Google clicks',
+    through: '2026-12-02',
+    week: { postEnd: '2026-12-02' },
+  });
   expect(await review('festive', '2026-12-29', 0)).toMatchObject({
     state: 'investigate',
     confidence: 'limited',
-    headline: expect.stringContaining('can happen by chance'),
+    headline: expect.stringContaining('had fewer Google clicks in the latest week'),
   });
 });
 

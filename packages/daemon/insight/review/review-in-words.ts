@@ -20,7 +20,7 @@ export function reviewInWords(review: Review, through: string | null): Words {
     case 'investigate':
       if (confidence === 'limited') {
         return {
-          headline: `${upperFirst(name)} has fewer Google clicks, which can happen by chance or with the season`,
+          headline: `${upperFirst(name)} had fewer Google clicks in the latest week`,
           reason: clicks,
           next: 'Change nothing yet. See whether one search lost most of the clicks.',
           verify: 'Compare the same page over the next full week.',

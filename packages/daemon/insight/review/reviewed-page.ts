@@ -7,7 +7,7 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import { type ComparedPage, comparePages, losingPages, pageMovement } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
 import { searchSeason } from '../search/search-season.ts';
-import { isUsual, type Season } from '../usual-change.ts';
+import { isLoweredByChristmas, isUsual, type Season } from '../usual-change.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */
 export interface ReviewedPage {
@@ -16,7 +16,7 @@ export interface ReviewedPage {
   longer: ReviewWindow | null;
   /** Google had clicks for it in the week before, and doesn't name it in the latest. That can't be compared. */
   isGone: boolean;
-  /** It lost more in one of the two than chance and the season bring. */
+  /** It lost more over 28 days than chance and the season bring. In a single week some page often does. */
   isUnusual: boolean;
 }
 
@@ -42,15 +42,12 @@ export function reviewedPages(
       : [pageAddresses(site, typedPath(site, path) ?? path)];
   const compare = (periods: typeof weeks) => {
     const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);
-    return {
-      pages,
-      isWhole: coversAll(coverage, periods.days),
-      season: searchSeason(gsc, property, periods),
-    };
+    return { pages, isWhole: coversAll(coverage, periods.days) };
   };
   const [week, longer] = [compare(weeks), compare(months)];
   // Without every row of both periods there is nothing to tell of any page.
   if (!week.isWhole && !longer.isWhole) return null;
+  const season = { ...searchSeason(gsc, property, months), isChristmas: isLoweredByChristmas(months) };
   const pages = addresses.map(([address], at): ReviewedPage => {
     const [inWeek, inLonger] = [week.pages[at], longer.pages[at]];
     const windows = { week: reviewWindow(weeks, inWeek), longer: reviewWindow(months, inLonger) };
@@ -58,7 +55,7 @@ export function reviewedPages(
       url: (inWeek ?? inLonger)?.key ?? address!,
       ...windows,
       isGone: Boolean(inWeek?.previous?.clicks) && inWeek?.current === null,
-      isUnusual: isUnusualLoss(windows.week, week.season) || isUnusualLoss(windows.longer, longer.season),
+      isUnusual: isUnusualLoss(windows.longer, season),
     };
   });
   return [...new Map(pages.map((page) => [page.url, page])).values()];

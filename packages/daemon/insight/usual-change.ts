@@ -22,9 +22,9 @@ const LEAST_LEFT_AT_CHRISTMAS = 1 / 8;
  * Two counts of the same differ by the root of both together. By twice as much they differ one time in twenty, which most
  * owners would read of, as they look each week and at many pages. By so much they hardly ever do.
  */
-const ROOTS = 4;
+const ROOTS = 3.5;
 /** The share by which counts differ besides, as with the weather. It makes most of the difference to a large site. */
-const DRIFT = 0.06;
+const DRIFT = 0.07;
 
 /**
  * Whether a change is no larger than chance alone brings. The previous count can be the mean of several periods, as many

@@ -62,7 +62,7 @@ test.each([
 });
 
 test('against the mean of several periods, a small loss tells more', () => {
-  const loss = change([80, 36], [2000, 2000]);
+  const loss = change([80, 40], [2000, 2000]);
   const causes = [1, 3].map((times) => demandOrChoice({ ...loss, searches: [loss], times }));
   expect(causes).toEqual([null, 'choice']);
 });

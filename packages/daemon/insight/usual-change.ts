@@ -24,7 +24,7 @@ const LEAST_LEFT_AT_CHRISTMAS = 1 / 8;
  */
 const ROOTS = 3.5;
 /** The share by which counts differ besides, as with the weather. It makes most of the difference to a large site. */
-const DRIFT = 0.07;
+const DRIFT = 0.08;
 
 /**
  * Whether a change is no larger than chance alone brings. The previous count can be the mean of several periods, as many

@@ -162,6 +162,12 @@ test('a loss is told apart from what Christmas brings, also while Google has yet
     confidence: 'limited',
     headline: expect.stringContaining('had fewer Google clicks in the latest week'),
   });
+  // The holidays before a loss don't excuse it.
+  expect(
+    await review('after', '2027-02-12', 0, [
+      { from: '2027-01-15', pages: ['/menu'], times: 1, eachWeek: 0.5 },
+    ]),
+  ).toMatchObject({ headline: '/menu is losing Google clicks' });
 });
 
 test('of two sites on one property, each is reviewed for its own pages', async () => {

@@ -49,6 +49,8 @@ export default {
     using opened = await openForJudging();
     const { stores } = opened;
     const service = { stores } as ServiceContext;
+    // A property that was linked after an alert has nothing to do with it.
+    mock.timers.enable({ apis: ['Date'], now: Date.parse(YEAR.first) });
     const sites = Object.entries(STORIES).flatMap(([story, { changes, leastClicks = 0 }]) =>
       CLICKS.filter((clicks) => clicks >= leastClicks).flatMap((clicks) =>
         (['trade', 'office'] as const).map((kind) => {
@@ -64,7 +66,6 @@ export default {
         }),
       ),
     );
-    mock.timers.enable({ apis: ['Date'] });
     for (const date of datesBetween(YEAR.first, YEAR.last)) {
       mock.timers.setTime(Date.parse(`${addDays(date, DAYS_BEHIND)}T12:00:00Z`));
       joinWrites(stores.workspace.db, () => {

@@ -49,13 +49,16 @@ export class DatabaseLinks {
         quietly(() => linkSync(path, link));
       }
     }
-    for (const other of this.#databases().filter((each) => !databases.includes(each))) {
-      for (const [, link] of this.#filesOf(other)) rmSync(link, { force: true });
-    }
+    for (const other of this.#databases()) if (!databases.includes(other)) this.forget(other);
     const links = dirname(this.#folder);
     for (const claim of orNothing(() => readdirSync(links))) {
       if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true, force: true });
     }
+  }
+
+  /** From now on its owner can delete it. */
+  forget(database: string): void {
+    for (const [, link] of this.#filesOf(database)) rmSync(link, { force: true });
   }
 
   /** Whether databases were deleted that the next start puts back. */

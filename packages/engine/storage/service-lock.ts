@@ -86,6 +86,8 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
   } catch (error) {
     db.close();
     if (isHeldElsewhere(error)) return null;
+    // Whoever then deletes a damaged one, as they are told to, would find it there again.
+    quietly(() => links.forget(file));
     throw namingDamaged(file, error);
   }
 }

@@ -13,6 +13,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -216,6 +217,23 @@ test('a database that others have written to since is never joined with the log 
   }
   deleteFiles(dataDir, 'control.db*');
   await expect(openWorkspace({ dataDir })).rejects.toMatchObject({ details: { reason: 'store_missing' } });
+});
+
+test('a damaged lock that a killed process left stays deleted once its owner has deleted it, as they are told to', async () => {
+  const dataDir = temporaryFolder();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  const lock = join(dataDir, 'service-lock.db');
+  const { atime, mtime } = statSync(lock);
+  writeFileSync(lock, Buffer.alloc(4096, 1));
+  // What a computer that is cut off never wrote has its time all the same.
+  utimesSync(lock, atime, mtime);
+  await expect(openWorkspace({ dataDir })).rejects.toThrow('service-lock.db is damaged');
+  rmSync(lock);
+  const manager = await openWorkspace({ dataDir });
+  expect(getConfig(manager.control, 'kept')).toBe('in the log');
 });
 
 test('every store that is missing is named at once, and which generations are left', async () => {

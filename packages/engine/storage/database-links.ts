@@ -3,6 +3,7 @@ import { basename, dirname, join, relative } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { fileIdentity } from './file-identity.ts';
+import { fileState } from './managed-store.ts';
 import { orNothing } from './or-nothing.ts';
 import { createPrivateFolder } from './private-folder.ts';
 import { pragma } from './query.ts';
@@ -63,14 +64,14 @@ export class DatabaseLinks {
 
   /** Whether databases were deleted that the next start puts back. */
   areNeeded(): boolean {
-    return this.#databases().some((database) => !existsSync(database));
+    return this.#databases().some((database) => this.#isDeleted(database));
   }
 
   /** Gives deleted databases, or these of them, their names again, each with its own log. */
   putBack(databases: readonly string[] = this.#databases()): void {
     for (const database of databases) {
       const files = this.#filesOf(database);
-      if (!existsSync(database)) {
+      if (this.#isDeleted(database)) {
         createPrivateFolder(dirname(database));
         files.forEach(giveName);
       } else if (!isLinked(files)) {
@@ -94,13 +95,23 @@ export class DatabaseLinks {
     }
   }
 
-  /** Takes the links away, once the databases are closed. What other files have replaced is kept beside those. */
-  drop(): void {
-    this.putBack();
+  /** Whether the folder is the one in which they were made, and no copy of it, in which nothing was replaced. */
+  areAtHome(): boolean {
+    return isLinked(this.#filesOf(join(this.#root, `${LOCK}.db`)));
+  }
+
+  /** Keeps what other files have replaced beside those. */
+  keepReplaced(): void {
     for (const database of this.#databases()) {
       if (basename(database) === `${LOCK}.db` || isLinked(this.#filesOf(database))) continue;
       this.#keepCopy(database);
     }
+  }
+
+  /** Takes the links away, once the databases are closed. */
+  drop(): void {
+    this.putBack();
+    this.keepReplaced();
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
   }
@@ -116,6 +127,12 @@ export class DatabaseLinks {
       using db = new DatabaseSync(copy);
       pragma(db, 'schema_version');
     });
+  }
+
+  /** Some programs leave an empty file in its place. */
+  #isDeleted(database: string): boolean {
+    const [path, link] = this.#filesOf(database).at(-1)!;
+    return fileState(path) !== null && fileState(link) === null;
   }
 
   #databases(): string[] {

@@ -80,6 +80,7 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
     // Not before: a service that has the databases open does so itself.
     links.putBack();
     links.putBackLogs();
+    if (links.areAtHome()) links.keepReplaced();
     writeHolder(db, instanceId);
     db.exec('COMMIT');
     return db;

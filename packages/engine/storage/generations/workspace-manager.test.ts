@@ -168,17 +168,19 @@ function deleteFiles(dataDir: string, ...patterns: string[]): void {
   for (const path of globSync(patterns, { cwd: dataDir })) rmSync(join(dataDir, path), { recursive: true });
 }
 
-test.each([
+test.each<[string, string[], string?]>([
   ['every database', ['**/*.db']],
   ['every database with its log', ['**/*.db*']],
   ['the generations', ['generations']],
   ['the control database, whose log stays', ['control.db']],
   ['the logs', ['**/*.db-{wal,shm}']],
-])('%s deleted under a process that is then killed is there again', async (_, patterns) => {
+  ['the warehouse, with an empty file in its place,', ['gsc.db'], 'gsc.db'],
+])('%s deleted under a process that is then killed is there again', async (_, patterns, emptyFile) => {
   const dataDir = temporaryFolder();
   const child = await startHolder(dataDir);
   await once(child.stdout, 'data');
   deleteFiles(dataDir, ...patterns);
+  if (emptyFile) writeFileSync(join(dataDir, emptyFile), '');
   await expect(openWorkspace({ dataDir, lockTimeoutMs: 0 })).rejects.toThrow('is already locked');
   child.kill('SIGKILL');
   await once(child, 'exit');

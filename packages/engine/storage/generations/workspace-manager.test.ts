@@ -27,6 +27,8 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { inspectStores } from '../../daemon/inspect-stores.ts';
 import { problemFromInspection } from '../../daemon/storage-problem.ts';
 import { getConfig } from '../control/service-config.ts';
+import { copiesOfReplaced } from '../database-links.ts';
+import { get } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import { reserveSpend } from '../spend/reserve-spend.ts';
@@ -190,6 +192,31 @@ test.each<[string, string[], string?]>([
   expect(manager.lostFiles()).toEqual([]);
   manager.close();
   expect(existsSync(join(dataDir, '.open-databases'))).toBe(false);
+});
+
+test('what a killed process held of a database that was replaced is kept beside it, and not in a copy of the folder', async () => {
+  const dataDir = temporaryFolder();
+  (await openWorkspace({ dataDir })).close();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  const control = join(dataDir, 'control.db');
+  copyFileSync(control, `${control}.older`);
+  renameSync(`${control}.older`, control);
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  const copied = temporaryFolder();
+  cpSync(dataDir, copied, { recursive: true, preserveTimestamps: true });
+  for (const [root, kept] of [
+    [dataDir, ['in the log']],
+    [copied, []],
+  ] as const) {
+    await openWorkspace({ dataDir: root });
+    const values = copiesOfReplaced(root).map(({ path }) => {
+      using db = new DatabaseSync(join(root, path), { readOnly: true });
+      return get<{ value: string }>(db, "SELECT value FROM service_config WHERE key = 'kept'")?.value;
+    });
+    expect(values).toEqual(kept);
+  }
 });
 
 test('a database that lies on another drive, with a link in its place, is not taken for lost', async () => {

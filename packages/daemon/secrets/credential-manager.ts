@@ -7,6 +7,7 @@ const { functions: system } = dlopen('advapi32.dll', {
   CredReadW: { arguments: ['pointer', 'uint32', 'uint32', 'pointer'], return: 'int32' },
   CredDeleteW: { arguments: ['pointer', 'uint32', 'uint32'], return: 'int32' },
   CredFree: { arguments: ['pointer'], return: 'void' },
+  CredGetSessionTypes: { arguments: ['uint32', 'pointer'], return: 'int32' },
 });
 
 const GENERIC = 1;
@@ -67,15 +68,12 @@ export class CredentialEntry implements KeyringEntry {
 
 /**
  * Why the Credential Manager can't be used now, or null. Windows forgets why a call failed before Node.js can ask, and
- * so a secret that can't be read would look like one never saved. A passing entry tells beforehand whether it works.
+ * so a secret that can't be read would look like one never saved. What a login may keep can be asked without one.
  */
-export async function credentialManagerProblem(passing: KeyringEntry): Promise<KeyringProblem | null> {
-  try {
-    await passing.setSecret(Buffer.from('open'));
-    return (await passing.getSecret()) && (await passing.deleteCredential()) ? null : 'no_service';
-  } catch {
-    return 'no_service';
-  }
+export function credentialManagerProblem(): KeyringProblem | null {
+  const keptOn = Buffer.alloc(4 * (GENERIC + 1));
+  const isAnswered = system.CredGetSessionTypes(GENERIC + 1, keptOn);
+  return isAnswered && keptOn.readUInt32LE(4 * GENERIC) >= THIS_COMPUTER_ONLY ? null : 'no_service';
 }
 
 function asWindowsText(text: string): Buffer {

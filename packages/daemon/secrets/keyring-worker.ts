@@ -40,7 +40,7 @@ process.on('message', async (request: KeyringRequest) => process.send!(await rep
 process.on('disconnect', end);
 
 async function reply(request: KeyringRequest): Promise<KeyringReply> {
-  const problem = await problemNow();
+  const problem = problemNow();
   if (problem) return { problem };
   const watch = ON_LINUX ? endWithKeyring() : undefined;
   try {
@@ -123,14 +123,14 @@ function entryOf(name: string, account: string): KeyringEntry {
   return new Entry(name, account, { linux: { store: 'secret-service' } });
 }
 
-async function problemNow(): Promise<KeyringProblem | null> {
+function problemNow(): KeyringProblem | null {
   if (performance.now() >= found.until) {
     if (ON_LINUX) {
       found.problem = secretServiceProblem();
       // Now that it was asked, the session has started one if there was none.
       found.keyring = keyringOnBus();
     } else if (windows) {
-      found.problem = await windows.credentialManagerProblem(entryOf('check', shownName('check')));
+      found.problem = windows.credentialManagerProblem();
     }
     found.until = performance.now() + (found.problem === null ? OPEN_FOR_MS : CLOSED_FOR_MS);
   }

@@ -10,8 +10,8 @@ export async function loadBundler<Bundler>(loading: Promise<Bundler>): Promise<B
   } catch (error) {
     const refusal = process.platform === 'win32' && refusalIn(error);
     if (!refusal) throw error;
-    console.error(`Windows refused a library that builds ${PRODUCT_NAME}: ${refusal}
-The library has no signature, which Smart App Control asks for. Look in Windows Security › App & browser control › Smart App Control settings: ${PRODUCT_NAME} can only be built while it is off.`);
+    console.error(`Windows can't load a library that builds ${PRODUCT_NAME}: ${refusal}
+If Smart App Control is on (Windows Security › App & browser control), it refuses this library for want of a signature: ${PRODUCT_NAME} can only be built while it is off. Otherwise delete the folder node_modules and run the command again.`);
     process.exit(1);
   }
 }

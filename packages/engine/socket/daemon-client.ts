@@ -189,7 +189,7 @@ export class DaemonClient {
       if (signal.aborted) throw closed();
       const { code } = error as NodeJS.ErrnoException;
       if (NOBODY_THERE.has(code)) throw new DaemonUnavailableError();
-      const isElevated = code === 'EPERM' && process.platform === 'win32';
+      const isElevated = connection && code === 'EPERM' && process.platform === 'win32';
       throw isElevated ? new DaemonRefusedError('refused', END_ELEVATED_DAEMON) : error;
     }
   }

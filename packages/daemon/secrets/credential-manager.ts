@@ -67,8 +67,8 @@ export class CredentialEntry implements KeyringEntry {
 }
 
 /**
- * Why the Credential Manager can't be used now, or null. Windows forgets why a call failed before Node.js can ask, and
- * so a secret that can't be read would look like one never saved. What a login may keep can be asked without one.
+ * Why the Credential Manager can't be used now, or null. Reading alone doesn't tell: Windows may have forgotten why it
+ * failed before Node.js can ask, and a secret that can't be read would look like one never saved.
  */
 export function credentialManagerProblem(): KeyringProblem | null {
   const keptOn = Buffer.alloc(4 * (GENERIC + 1));

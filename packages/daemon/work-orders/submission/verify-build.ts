@@ -6,7 +6,8 @@ import type {
 } from '#shared/daemon-registry/build-verification.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
-import { type BuiltChange, buildLocally } from './build/build-locally.ts';
+import type { BuiltChange } from './build/build-commit.ts';
+import { buildLocally } from './build/build-locally.ts';
 import { readCiChecks } from './ci-checks.ts';
 
 const NOT_CHECKED = { outcome: 'not_checked', source: null, ci: null, local: null } as const;

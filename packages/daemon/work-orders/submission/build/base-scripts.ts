@@ -5,6 +5,7 @@ export type Scripts = Readonly<Record<string, string>>;
 /** Programs that fetch another program and run it. */
 const FETCHES_TOOL =
   /\b(?:npx|bunx|pnpx|uvx|curl|wget|pipx run|(?:npm|pnpm|yarn|bun) (?:dlx|exec|create|init|x))\b/;
+const PACKAGE_MANAGERS = ['npm', 'pnpm', 'yarn', 'bun'];
 const PROGRAM = /^\.\/|\.(?:[cm]?[jt]s|sh|py|rb|php)$/;
 
 export function scriptsIn(packageJson: string | null): Scripts {
@@ -14,8 +15,14 @@ export function scriptsIn(packageJson: string | null): Scripts {
   );
 }
 
-/** What a script runs, in order, with what belongs before and after it. */
-export function commandsOf(scripts: Scripts, name: string): string[] {
+/** What runs a script, with what belongs before and after it. */
+export function commandLineOf(scripts: Scripts, name: string): string {
+  return commandsOf(scripts, name)
+    .map((command) => `(${command})`)
+    .join(' && ');
+}
+
+function commandsOf(scripts: Scripts, name: string): string[] {
   return [`pre${name}`, name, `post${name}`].flatMap((each) => scripts[each] ?? []);
 }
 
@@ -30,6 +37,12 @@ function allCommandsOf(scripts: Scripts, name: string, seen = new Set<string>())
 
 export function fetchesTool(scripts: Scripts, name: string): boolean {
   return allCommandsOf(scripts, name).some((command) => FETCHES_TOOL.test(command));
+}
+
+/** The package managers that a script calls, for the most part to run another script. */
+export function packageManagersOf(scripts: Scripts, name: string): string[] {
+  const words = wordsOf(allCommandsOf(scripts, name));
+  return PACKAGE_MANAGERS.filter((program) => words.includes(program));
 }
 
 /** What may be programs of the repository's own that a script runs. */

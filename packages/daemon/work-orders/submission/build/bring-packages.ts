@@ -1,8 +1,9 @@
 import { constants, mkdirSync, readlinkSync, symlinkSync } from 'node:fs';
 import { copyFile, link, readdir } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, relative } from 'node:path';
+import { dirname, isAbsolute, join, relative } from 'node:path';
 import { isInside } from '#engine/storage/is-inside.ts';
-import { PACKAGES, packagesOf } from './installed-packages.ts';
+import { CannotBuild } from './cannot-build.ts';
+import { holdsPackages, PACKAGES, packagesOf } from './installed-packages.ts';
 import { makeFolder } from './replace-file.ts';
 
 export interface PackagePlace {
@@ -12,6 +13,9 @@ export interface PackagePlace {
   /** The folders of the repository that may have packages. */
   folders: readonly string[];
 }
+
+export const PACKAGES_CHANGE =
+  "The repository's packages changed while the build began. Submit the work again once they are installed.";
 
 /** Brings a file or a folder of the repository's packages to its place in the tree. */
 type Bring = (source: string, target: string, isFolder: boolean) => unknown;
@@ -34,7 +38,13 @@ export async function bringPackages(
     if (packages === null) continue;
     const target = join(folder, PACKAGES);
     makeFolder(tree, target);
-    await bringEntries(repository, packages, join(tree, target), bring);
+    try {
+      await bringEntries(repository, packages, join(tree, target), bring);
+    } catch (error) {
+      // Packages that are being installed come and go.
+      const { code } = error as NodeJS.ErrnoException;
+      throw code === 'ENOENT' || code === 'EINVAL' ? new CannotBuild(PACKAGES_CHANGE) : error;
+    }
   }
 }
 
@@ -62,7 +72,7 @@ export async function copyPackages(place: PackagePlace): Promise<void> {
 async function bringEntries(repository: string, from: string, to: string, bring: Bring): Promise<void> {
   for (const entry of await readdir(from, { withFileTypes: true })) {
     const [source, target] = [join(from, entry.name), join(to, entry.name)];
-    if (basename(from) === PACKAGES && CACHES.has(entry.name)) continue;
+    if (holdsPackages(from) && CACHES.has(entry.name)) continue;
     if (entry.isSymbolicLink()) copyLink(repository, source, target);
     else if (entry.isFile() || entry.isDirectory()) await bring(source, target, entry.isDirectory());
   }

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 
 /** What any program needs to run at all. */
 const ALWAYS = ['PATH', 'LANG', 'LC_ALL', 'TZ', 'SystemRoot', 'ComSpec', 'PATHEXT'];
@@ -22,11 +22,9 @@ export function buildEnvironment(
   const passed = names.flatMap((name) =>
     process.env[name] === undefined ? [] : [[name, process.env[name]]],
   );
-  const separator = process.platform === 'win32' ? ';' : ':';
-  const own = dirname(process.execPath);
   return {
     ...Object.fromEntries(passed),
-    PATH: [...packagePrograms, process.env.PATH ?? '', own].filter(Boolean).join(separator),
+    PATH: [...packagePrograms, ...programFolders()].join(delimiter),
     HOME: home,
     USERPROFILE: home,
     TMPDIR: home,
@@ -36,6 +34,16 @@ export function buildEnvironment(
     npm_config_ignore_scripts: 'false',
     npm_config_update_notifier: 'false',
   };
+}
+
+/**
+ * Where a build finds programs. Npm puts those of our own packages first when it starts the service, and packages of the
+ * site may be compiled for the owner's Node.js. Ours serves where there is no other.
+ */
+export function programFolders(): string[] {
+  const inherited = (process.env.PATH ?? '').split(delimiter);
+  const owners = inherited.filter((folder) => folder !== '' && !/[/\\]node_modules[/\\]\.bin$/.test(folder));
+  return [...owners, dirname(process.execPath)];
 }
 
 /** Where Corepack keeps the pnpm and Yarn that it has fetched. In a new home folder it would look for them in vain. */

@@ -81,15 +81,11 @@ test.runIf(hasSandbox)(
     await once(server, 'listening');
     vi.stubEnv('DEPLOY_TOKEN', 'secret');
     vi.stubEnv('PUBLIC_NAME', 'Acme');
-    // The repository is in a place that builds see the rest of.
-    vi.stubEnv('TMPDIR', '/var/tmp');
-    const uncommitted = `.env-${process.pid}`;
     try {
       const probe = `
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus',
-  ...readdirSync('/var/tmp').map((folder) => '/var/tmp/' + folder + '/${uncommitted}')].filter(existsSync);
+const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus', '/var/tmp', ...readdirSync('/home')].filter(existsSync);
 const outside = ['/etc/x', '/usr/x', '/var/tmp/x'].filter((path) => {
   try { writeFileSync(path, ''); return true; } catch { return false; }
 });
@@ -100,13 +96,7 @@ socket.on('error', () => console.log(JSON.stringify({ found, outside, token: pro
       const { outcome, evidence } = await build(
         { check: 'node probe.mjs' },
         { 'probe.mjs': probe, '.npmrc': 'script-shell=/bin/true' },
-        {
-          settings: { envAllowlist: ['DEPLOY_TOKEN', 'PUBLIC_NAME'] },
-          prepare: ({ folder }) => {
-            writeFileSync(join(folder, '.git/info/exclude'), uncommitted);
-            writeFileSync(join(folder, uncommitted), 'secret');
-          },
-        },
+        { settings: { envAllowlist: ['DEPLOY_TOKEN', 'PUBLIC_NAME'] } },
       );
       expect([outcome, evidence?.outputSnippet]).toEqual([
         'passed',
@@ -240,8 +230,11 @@ test('without a sandbox, packages lie in the site’s own folder, and its other 
 test('a change can’t make its own check succeed, and one that never ends is stopped', async () => {
   const scripts = { check: 'npm run test', test: 'node tests/all.mjs' };
   const prepare = (repository: SiteRepository) =>
-    repository.commit({ 'tests/all.mjs': 'throw new Error("wrong")' });
+    repository.commit({
+      'tests/all.mjs': `import { readFileSync } from 'node:fs'; if (readFileSync('index.html', 'utf8')) throw 1;`,
+    });
   const cheats = {
+    'index.html': 'wrong',
     'package.json': JSON.stringify({ scripts: { check: 'exit 0', test: 'exit 0' } }),
     tests: { linksTo: '/tmp' },
   };
@@ -251,9 +244,9 @@ test('a change can’t make its own check succeed, and one that never ends is st
     expect(await build({ check: 'true' }, { 'package.json': broken })).toMatchObject({ outcome: 'failed' });
   }
   const endless = await build(
-    { check: 'sleep 600 & sleep 600' },
+    { check: 'test ! -e a.txt || (sleep 600 & sleep 600)' },
     { 'a.txt': '' },
-    { settings: { timeoutMs: 500 } },
+    { settings: { timeoutMs: 4_000 } },
   );
   expect(endless).toMatchObject({
     outcome: 'failed',
@@ -339,6 +332,38 @@ test('a build that fails may only lack files that the repository keeps elsewhere
     });
     expect(await build({ check: 'true' }, { 'a.txt': '' }, { prepare })).toMatchObject({ outcome: 'passed' });
     // A change can't excuse its own failure.
-    expect(await build({ check: 'exit 1' }, files)).toMatchObject({ outcome: 'failed' });
+    const failsNow = { check: `node -e "if (require('fs').existsSync('wrong')) throw 1"` };
+    expect(await build(failsNow, { ...files, wrong: '' })).toMatchObject({ outcome: 'failed' });
   }
+});
+
+test('a change answers only for what fails since', async () => {
+  const run = `
+import { readFileSync } from 'node:fs';
+const [page, data] = ['page.html', 'data.txt'].map((name) => readFileSync(name, 'utf8'));
+if (page === 'wrong') console.log('./page.html:1:1 Unexpected word');
+if (page === 'no data') process.exit(2);
+if (data === 'online' || page === 'wrong') process.exit(1);`;
+  const scripts = { check: 'node build.mjs', build: 'node build.mjs' };
+  for (const [data, page, outcome] of [
+    ['online', 'sound', 'not_checked'],
+    ['online', 'wrong', 'failed'],
+    ['online', 'no data', 'failed'],
+    ['here', 'wrong', 'failed'],
+  ] as const) {
+    const prepare = (repository: SiteRepository) =>
+      void repository.commit({ 'build.mjs': run, 'page.html': '', 'data.txt': data });
+    const built = await build(scripts, { 'page.html': page }, { prepare });
+    expect([data, page, built.outcome]).toEqual([data, page, outcome]);
+    if (outcome === 'not_checked') expect(built.reason).toContain('without the change either');
+  }
+  // What was wrong with one script doesn't hide what the change does to the next.
+  const prepare = (repository: SiteRepository) =>
+    void repository.commit({ 'build.mjs': run, 'page.html': '', 'data.txt': 'here' });
+  const settings = { scripts: ['check', 'build'] };
+  const built = await build({ ...scripts, check: 'exit 1' }, { 'page.html': 'wrong' }, { prepare, settings });
+  expect(built).toMatchObject({
+    outcome: 'failed',
+    evidence: { scripts: [{ outcome: 'not_checked' }, { outcome: 'failed' }] },
+  });
 });

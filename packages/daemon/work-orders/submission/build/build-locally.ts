@@ -1,30 +1,18 @@
-import { mkdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { join, posix } from 'node:path';
-import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { posix } from 'node:path';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type {
   LocalBuildEvidence,
   SiteVerificationSettings,
   VerificationOutcome,
 } from '#shared/daemon-registry/build-verification.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
-import { parseJson } from '#shared/parse-json.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { JobHelpers } from '../../../jobs/job.ts';
 import { codeOf } from '../../../repositories/site-code.ts';
-import { commandsOf, fetchesTool, programsOf, type Scripts, scriptsIn } from './base-scripts.ts';
-import { buildEnvironment } from './build-environment.ts';
-import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
-import { isPackage, packagesMissing } from './installed-packages.ts';
-import { makeFolder, replaceFile } from './replace-file.ts';
-import { runCommand } from './run-command.ts';
-import { openSandbox } from './sandbox.ts';
-import { watchDisk } from './watch-disk.ts';
-
-export interface BuiltChange {
-  base: string;
-  head: string;
-}
+import { changedFiles } from '../../repository/submitted-change.ts';
+import { type BuiltChange, buildCommit, type ScriptRun, siteFolder } from './build-commit.ts';
+import { ASK_GITHUB, CannotBuild } from './cannot-build.ts';
 
 export interface LocalBuild {
   outcome: VerificationOutcome;
@@ -32,136 +20,95 @@ export interface LocalBuild {
   evidence: LocalBuildEvidence | null;
 }
 
-const PACKAGES_MOVE =
-  "The repository's packages can't be used: they were changing, are too many, or come from elsewhere than a node_modules folder.";
+/** In characters: the end of what a script said. */
+const LONGEST_SNIPPET = 4_000;
 
-type ScriptRun = LocalBuildEvidence['scripts'][number];
-
-/**
- * Runs the site's own scripts on the submitted files. The scripts are those of the commit that the work started from: a
- * change can't make its own check succeed.
- */
+/** Builds the submitted commit. What fails in the same way without the change is no fault of the change. */
 export async function buildLocally(
   site: SiteRow,
   settings: SiteVerificationSettings,
-  { base, head }: BuiltChange,
+  change: BuiltChange,
   helpers: JobHelpers,
 ): Promise<LocalBuild> {
-  const code = codeOf(helpers.service.stores.control, site)!;
-  const { path: repository } = code;
-  const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
-  const folders = folder === '' ? [''] : [folder, ''];
-  const read = (commit: string) => (path: string) => fileAt(code, commit, path);
-  const scripts = scriptsIn(await read(base)(posix.join(folder, 'package.json')));
-  const missing = await packagesMissing(repository, folders, read(head));
-  const runs = settings.scripts.map((name) => notRun(name, missing ?? whyNot(scripts, name)));
-  const runnable = runs.filter(({ reason }) => reason === null);
-  if (runnable.length === 0) {
-    const reason = runs[0]?.reason ?? "No scripts to run are named in the site's settings.";
-    return { outcome: 'not_checked', reason, evidence: null };
-  }
-
-  const { layout, workspace } = helpers.service.stores;
-  // The name tells that it is in use: the removal of a site deletes all others.
-  const place = join(buildsDirOf(layout), helpers.jobId);
-  const [tree, home] = [join(place, 'tree'), join(place, 'home')];
-  try {
-    await rm(place, { recursive: true, force: true });
-    for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
-    // With packages of its own, a change could check itself. Those that the repository has installed take their place.
-    const files = await exportTree(code, head, tree, (path) => !isPackage(path));
-    const programs = new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)));
-    const manifest = posix.join(folder, 'package.json');
-    const submitted = parseJson((await read(head)(manifest)) ?? 'null');
-    const isBroken = typeof submitted !== 'object' || submitted === null || Array.isArray(submitted);
-    replaceFile(tree, manifest, JSON.stringify({ ...(submitted as object | null), scripts }, null, 2));
-    await restorePrograms(tree, folder, programs, read(base));
-    const hidden = [layout.root, ...listSites(workspace).flatMap(({ repo_path: path }) => path ?? [])];
-    // The site may use other parts of the repository, which have packages of their own.
-    const manifests = files.filter((path) => posix.basename(path) === 'package.json');
-    const withPackages = new Set([...folders.map(posix.normalize), ...manifests.map(posix.dirname)]);
-    const buildPlace = { tree, home, repository, folders: [...withPackages], hidden };
-    const sandbox = await openSandbox(buildPlace).catch(noneWhileInstalling);
-    if (!sandbox) return { outcome: 'not_checked', reason: PACKAGES_MOVE, evidence: null };
-    const env = {
-      ...buildEnvironment(
-        settings.envAllowlist,
-        sandbox.home,
-        folders.map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
-      ),
-      // Otherwise pnpm fetches the very version of itself that the package file names. Npm would warn of the word.
-      ...(files.includes('pnpm-lock.yaml') && { npm_config_manage_package_manager_versions: 'false' }),
-    };
-    using disk = watchDisk(place);
-    const latest = performance.now() + settings.timeoutMs;
-    let output = '';
-    for (const run of runnable) {
-      if (isBroken) {
-        run.outcome = 'failed';
-        run.reason = 'The change leaves no package file that can be read.';
-        break;
-      }
-      helpers.progress({ label: `Running the script "${run.name}"` });
-      const started = performance.now();
-      const command = commandsOf(scripts, run.name)
-        .map((each) => `(${each})`)
-        .join(' && ');
-      // An earlier script may have moved it away.
-      makeFolder(tree, folder);
-      const ended = await runCommand(sandbox.wrap(command, join(sandbox.tree, folder)), {
-        cwd: join(tree, folder),
-        env: { ...env, npm_lifecycle_event: run.name },
-        timeoutMs: Math.max(latest - started, 1),
-        signal: AbortSignal.any([helpers.signal, disk.signal]),
-      });
-      helpers.safePoint();
-      const hasBegun = ended.began || !sandbox.filesystemSandboxed;
-      run.exitCode = ended.exitCode;
-      run.timedOut = ended.timedOut;
-      run.durationMs = Math.round(performance.now() - started);
-      run.outcome = ended.exitCode === 0 ? 'passed' : 'failed';
-      if (ended.timedOut) run.reason = 'It took longer than the time limit.';
-      else if (run.outcome === 'failed' && disk.signal.aborted) {
-        run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
-      } else if (run.outcome === 'failed') {
-        // By the submitted commit, a change could excuse its own failure.
-        run.reason = hasBegun ? await whyIncomplete(code, base) : PACKAGES_MOVE;
-        if (run.reason !== null) run.outcome = 'not_checked';
-      }
-      // Otherwise it would tell of files that the build may not see.
-      output = hasBegun ? ended.output : '';
-      if (run.outcome !== 'passed') break;
+  const build = await buildCommit(site, settings, change, helpers).catch(whyImpossible);
+  if (build instanceof CannotBuild) return { outcome: 'not_checked', reason: build.message, evidence: null };
+  const { runs, surroundings } = build;
+  // One that never ran was refused for what the change did.
+  const failed = runs.filter(({ outcome, durationMs }) => outcome === 'failed' && durationMs !== null);
+  if (failed.length > 0) {
+    const before = await runBefore(site, settings, change, runs, helpers);
+    const files = await changedNames(site, change, helpers);
+    for (const run of failed) {
+      const old = before.find(({ name, outcome }) => name === run.name && outcome === 'failed');
+      if (!old || isNewFailure(run, old, files)) continue;
+      run.outcome = 'not_checked';
+      run.reason = whyNotTold(run.name, surroundings.networkIsolated);
     }
-    const evidence: LocalBuildEvidence = {
-      scripts: runs,
-      networkIsolated: sandbox.networkIsolated,
-      filesystemSandboxed: sandbox.filesystemSandboxed,
-      isolation: sandbox.isolation,
-      envKeys: Object.keys(env).sort(),
-      timeoutMs: settings.timeoutMs,
-      outputSnippet: withoutUserPaths(output.trim()) || null,
-    };
-    return { ...judge(runs), evidence };
-  } finally {
-    await rm(place, { recursive: true, force: true, maxRetries: 3 });
   }
+  const shown =
+    runs.find(({ outcome }) => outcome === 'failed') ??
+    runs.find(({ exitCode, output }) => exitCode !== 0 && output !== '') ??
+    runs.findLast(({ output }) => output !== '');
+  const evidence = {
+    ...surroundings,
+    scripts: runs.map(({ output: _, ...script }) => script),
+    outputSnippet: withoutUserPaths(shown?.output.slice(-LONGEST_SNIPPET).trim() ?? '') || null,
+  };
+  return { ...judge(runs), evidence };
 }
 
-/** Packages that are being installed come and go. */
-function noneWhileInstalling(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT' || error.code === 'EINVAL') return null;
+function whyImpossible(error: unknown): CannotBuild {
+  if (error instanceof CannotBuild) return error;
   throw error;
 }
 
-function notRun(name: string, reason: string | null): ScriptRun {
-  return { name, outcome: 'not_checked', exitCode: null, timedOut: false, durationMs: null, reason };
+/** The same scripts on the commit that the work started from, as far as the last that failed. */
+async function runBefore(
+  site: SiteRow,
+  settings: SiteVerificationSettings,
+  { base }: BuiltChange,
+  runs: readonly ScriptRun[],
+  helpers: JobHelpers,
+): Promise<ScriptRun[]> {
+  const upTo = runs.findLastIndex(({ outcome }) => outcome === 'failed') + 1;
+  // An old failure comes about as soon as it did with the change. A script that takes far longer has got further.
+  const longestMs = 2 * sumOf(runs, ({ durationMs }) => durationMs ?? 0) + MINUTE_MS;
+  const timeoutMs = Math.min(settings.timeoutMs, longestMs);
+  const build = await buildCommit(
+    site,
+    { ...settings, scripts: settings.scripts.slice(0, upTo), timeoutMs },
+    { base, head: base },
+    helpers,
+  ).catch(whyImpossible);
+  return build instanceof CannotBuild ? [] : build.runs;
 }
 
-function whyNot(scripts: Scripts, name: string): string | null {
-  if (scripts[name] === undefined) return `The site's package file has no script "${name}".`;
-  return fetchesTool(scripts, name)
-    ? `The script "${name}" would download a program, which builds don't do.`
-    : null;
+/** The files of a change, as programs name them that run in the site's folder or above it. */
+async function changedNames(
+  site: SiteRow,
+  { base, head }: BuiltChange,
+  { service }: JobHelpers,
+): Promise<string[]> {
+  const files = await changedFiles(codeOf(service.stores.control, site)!, base, head);
+  return files.map(({ path }) => posix.relative(siteFolder(site), path).replace(/^(?:\.\.\/)+/, ''));
+}
+
+/** Whether a script that failed before fails now for what the change did, as far as it says so. */
+function isNewFailure(run: ScriptRun, old: ScriptRun, changed: readonly string[]): boolean {
+  // Null for one that was stopped, as when its time was up.
+  if (run.exitCode !== old.exitCode) return true;
+  return changed.some((file) => pointsInto(run.output, file) && !pointsInto(old.output, file));
+}
+
+/** Whether a line of the file is named, as `page.tsx:71:11`, `app.ts(12,7)` or `index.md, line:3`. */
+function pointsInto(output: string, file: string): boolean {
+  const [, ...afterwards] = output.split(file);
+  return afterwards.some((rest) => /^(?:[:(]|, line:)\d/.test(rest));
+}
+
+function whyNotTold(script: string, isOffline: boolean): string {
+  const perhaps = isOffline ? ' It may need the internet, which builds go without.' : '';
+  return `The site doesn't build here without the change either: the script "${script}" fails on it, too.${perhaps} ${ASK_GITHUB}`;
 }
 
 /** Only what ran whole counts as passed. */
@@ -169,19 +116,4 @@ function judge(runs: ScriptRun[]): Pick<LocalBuild, 'outcome' | 'reason'> {
   if (runs.some(({ outcome }) => outcome === 'failed')) return { outcome: 'failed', reason: null };
   const left = runs.find(({ outcome }) => outcome === 'not_checked');
   return left ? { outcome: 'not_checked', reason: left.reason } : { outcome: 'passed', reason: null };
-}
-
-/** Puts the repository's own programs that the scripts run back as they were before the change. */
-async function restorePrograms(
-  tree: string,
-  folder: string,
-  programs: ReadonlySet<string>,
-  readBase: (path: string) => Promise<string | null>,
-): Promise<void> {
-  for (const program of programs) {
-    const path = posix.join(folder, program);
-    const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
-    const text = isElsewhere ? null : await readBase(path);
-    if (text !== null) replaceFile(tree, path, text);
-  }
 }

@@ -17,8 +17,23 @@ interface Manifest {
 }
 
 interface NpmLock {
-  packages?: Record<string, { version?: string; optional?: boolean; devOptional?: boolean; link?: boolean }>;
+  packages?: Record<
+    string,
+    {
+      version?: string;
+      optional?: boolean;
+      devOptional?: boolean;
+      /** Npm notes so an optional one for another kind of computer that is only needed by such packages. */
+      extraneous?: boolean;
+      link?: boolean;
+    }
+  >;
 }
+
+export const PACKAGES_ELSEWHERE =
+  "The repository's node_modules is a link to a folder of another name, or a drive of its own, which builds can't use. Install the packages in the code folder itself.";
+const PLUG_AND_PLAY =
+  "Yarn keeps the repository's packages in archives (Plug'n'Play), which builds can't use. With `nodeLinker: node-modules` in .yarnrc.yml it installs them as files.";
 
 /** A file of the submitted commit; null when it has none at that path. */
 export type ReadSubmitted = (path: string) => Promise<string | null>;
@@ -45,9 +60,15 @@ export async function packagesMissing(
   const installed = folders
     .map((folder) => packagesOf(join(repository, folder)))
     .filter((packages) => packages !== null);
-  if (installed.length === 0) return "The repository's packages are not installed.";
   const present = new Set(installed.flatMap(namesIn));
   const missing = needed.filter((name) => !present.has(name));
+  const places = folders.map((folder) => join(repository, folder));
+  if (missing.length > 0 && places.some((place) => hasEntry(place, '.pnp.cjs'))) return PLUG_AND_PLAY;
+  if (installed.length === 0) {
+    return places.some((place) => hasEntry(place, PACKAGES))
+      ? PACKAGES_ELSEWHERE
+      : "The repository's packages are not installed.";
+  }
   if (missing.length > 0) return `The repository lacks packages that the change needs: ${listed(missing)}.`;
   for (const folder of folders) {
     const outdated = npmOutdated(
@@ -92,20 +113,34 @@ function npmOutdated(installed: string | null, submitted: string | null): string
   const wanted = (parseJson(submitted ?? 'null') as NpmLock | null)?.packages;
   if (!wanted || !present) return [];
   return Object.entries(wanted)
-    .filter(([path, { version, optional, devOptional, link }]) => {
+    .filter(([path, { version, optional, devOptional, extraneous, link }]) => {
       if (!path.startsWith(`${PACKAGES}/`) || !version || link) return false;
       const found = present[path]?.version;
       // What is optional may be for another kind of computer.
-      return found === undefined ? !optional && !devOptional : found !== version;
+      return found === undefined ? !optional && !devOptional && !extraneous : found !== version;
     })
     .map(([path]) => path.slice(PACKAGES.length + 1));
 }
 
-/** Where the packages of a folder really are. Node.js finds them only below folders of that name. */
+/** Also the folder that iCloud leaves alone on a Mac, to which a link leads. */
+export function holdsPackages(folder: string): boolean {
+  return [PACKAGES, `${PACKAGES}.nosync`].includes(basename(folder));
+}
+
+/** Where the packages of a folder really are. A link could lead to anything else. */
 export function packagesOf(folder: string): string | null {
   const packages = join(folder, PACKAGES);
   const real = existsSync(packages) ? realpathSync(packages) : '';
-  return basename(real) === PACKAGES ? real : null;
+  return holdsPackages(real) ? real : null;
+}
+
+/** Whatever it is, and wherever a link leads: an agent could learn from it which files the owner has. */
+export function hasEntry(folder: string, name: string): boolean {
+  try {
+    return readdirSync(folder).includes(name);
+  } catch {
+    return false;
+  }
 }
 
 function listed(names: string[]): string {

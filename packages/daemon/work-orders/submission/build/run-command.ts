@@ -12,24 +12,21 @@ export interface CommandRun {
   output: string;
 }
 
-const LONGEST_OUTPUT = 4_000;
+export interface CommandOptions {
+  cwd: string;
+  env: Record<string, string>;
+  timeoutMs: number;
+  signal: AbortSignal;
+}
+
+const LONGEST_OUTPUT = 100_000;
 /** How long its last words may take to arrive. */
 const LAST_WORDS_MS = 1_000;
 
 /** Runs a program that gets nothing to read, and ends it with all it started when its time is up. */
 export async function runCommand(
   [program, ...args]: [string, ...string[]],
-  {
-    cwd,
-    env,
-    timeoutMs,
-    signal,
-  }: {
-    cwd: string;
-    env: Record<string, string>;
-    timeoutMs: number;
-    signal: AbortSignal;
-  },
+  { cwd, env, timeoutMs, signal }: CommandOptions,
 ): Promise<CommandRun> {
   const child = spawn(program, args, {
     cwd,

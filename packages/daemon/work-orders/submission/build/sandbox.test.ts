@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { runCommand } from './run-command.ts';
 import { openSandbox } from './sandbox.ts';
 
 test('of hidden folders a build sees only Node.js and Corepack’s programs, also where a link leads to them', async ({
@@ -30,9 +29,9 @@ test('of hidden folders a build sees only Node.js and Corepack’s programs, als
   onTestFinished(() => void vi.unstubAllEnvs());
 
   const sandbox = await openSandbox({ ...place, hidden: [served, join(served, 'client')] });
-  if (!sandbox?.filesystemSandboxed) return skip('needs bubblewrap');
-  const { output } = await runCommand(sandbox.wrap(`node; ls -A ${served}/`, sandbox.tree), {
-    ...{ cwd: drive, env, timeoutMs: 20_000, signal: new AbortController().signal },
+  if (!sandbox.filesystemSandboxed) return skip('needs bubblewrap');
+  const { output } = await sandbox.run(`node; ls -A ${served}/`, '', {
+    ...{ env, timeoutMs: 20_000, signal: new AbortController().signal },
   });
   expect(output).toBe('runs\ncorepack\ntools\n');
 });

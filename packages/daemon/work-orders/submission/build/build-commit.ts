@@ -1,0 +1,231 @@
+import { mkdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type {
+  LocalBuildEvidence,
+  SiteVerificationSettings,
+} from '#shared/daemon-registry/build-verification.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import type { JobHelpers } from '../../../jobs/job.ts';
+import { codeOf, type SiteCode } from '../../../repositories/site-code.ts';
+import {
+  commandLineOf,
+  fetchesTool,
+  packageManagersOf,
+  programsOf,
+  type Scripts,
+  scriptsIn,
+} from './base-scripts.ts';
+import { buildEnvironment, programFolders } from './build-environment.ts';
+import { CannotBuild } from './cannot-build.ts';
+import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
+import { hasEntry, isPackage, packagesMissing } from './installed-packages.ts';
+import { makeFolder, replaceFile } from './replace-file.ts';
+import { openSandbox, type Sandbox } from './sandbox.ts';
+import { watchDisk } from './watch-disk.ts';
+
+export interface BuiltChange {
+  base: string;
+  head: string;
+}
+
+/** What became of a script, with the end of what it said. */
+export type ScriptRun = LocalBuildEvidence['scripts'][number] & { output: string };
+
+export interface CommitBuild {
+  runs: ScriptRun[];
+  /** Where they ran, and what they saw there. */
+  surroundings: Omit<LocalBuildEvidence, 'scripts' | 'outputSnippet'>;
+}
+
+/** A site as a commit has it. */
+interface BuiltSite {
+  code: SiteCode;
+  /** The site's own, in the repository. */
+  folder: string;
+  /** The commit that the work started from. It has the scripts. */
+  base: string;
+  /** The commit that is built. */
+  head: string;
+  scripts: Scripts;
+}
+
+/** What the names of programs end in. */
+const EXTENSIONS = process.platform === 'win32' ? ['.cmd', '.exe'] : [''];
+
+/**
+ * Runs the site's own scripts on the files of a commit. The scripts are those of the commit that the work started from: a
+ * change can't make its own check succeed.
+ */
+export async function buildCommit(
+  site: SiteRow,
+  settings: SiteVerificationSettings,
+  change: BuiltChange,
+  helpers: JobHelpers,
+): Promise<CommitBuild> {
+  const { control, layout, workspace } = helpers.service.stores;
+  const code = codeOf(control, site)!;
+  const folder = siteFolder(site);
+  const scripts = scriptsIn(await fileAt(code, change.base, posix.join(folder, 'package.json')));
+  const built: BuiltSite = { ...change, code, folder, scripts };
+  const runs = await planRuns(built, settings.scripts);
+  // The name tells that it is in use: the removal of a site deletes all others.
+  const place = join(buildsDirOf(layout), helpers.jobId);
+  const [tree, home] = [join(place, 'tree'), join(place, 'home')];
+  try {
+    await rm(place, { recursive: true, force: true });
+    for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
+    // With packages of its own, a change could check itself. Those that the repository has installed take their place.
+    const files = await exportTree(code, change.head, tree, (path) => !isPackage(path));
+    await restoreScripts(built, runs, tree);
+    const sandbox = await openSandbox({
+      ...{ tree, home, repository: code.path, folders: foldersWithPackages(built, files) },
+      hidden: [layout.root, ...listSites(workspace).flatMap(({ repo_path: path }) => path ?? [])],
+    });
+    const env = {
+      ...buildEnvironment(
+        settings.envAllowlist,
+        sandbox.home,
+        foldersOf(built).map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
+      ),
+      // Otherwise pnpm fetches the very version of itself that the package file names. Npm would warn of the word.
+      ...(files.includes('pnpm-lock.yaml') && { npm_config_manage_package_manager_versions: 'false' }),
+    };
+    await runScripts(built, runs, { tree, sandbox, env, timeoutMs: settings.timeoutMs }, helpers);
+    const { networkIsolated, filesystemSandboxed, isolation } = sandbox;
+    return {
+      runs,
+      surroundings: {
+        ...{ networkIsolated, filesystemSandboxed, isolation },
+        ...{ envKeys: Object.keys(env).sort(), timeoutMs: settings.timeoutMs },
+      },
+    };
+  } finally {
+    await rm(place, { recursive: true, force: true, maxRetries: 3 });
+  }
+}
+
+/** In the repository, and empty where it is the whole of it. */
+export function siteFolder({ app_subdir }: SiteRow): string {
+  return (app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
+}
+
+/** The site's own, and then the one around it, where the packages of several sites may be. */
+function foldersOf({ folder }: BuiltSite): string[] {
+  return folder === '' ? [''] : [folder, ''];
+}
+
+/** Those without a reason can be run. */
+async function planRuns(site: BuiltSite, names: readonly string[]): Promise<ScriptRun[]> {
+  const { code, head } = site;
+  const missing = await packagesMissing(code.path, foldersOf(site), (path) => fileAt(code, head, path));
+  const runs = names.map((name) => notRun(name, missing ?? whyNot(site, name)));
+  if (runs.some(({ reason }) => reason === null)) return runs;
+  throw new CannotBuild(runs[0]?.reason ?? "No scripts to run are named in the site's settings.");
+}
+
+function notRun(name: string, reason: string | null): ScriptRun {
+  return {
+    ...{ name, reason, outcome: 'not_checked', exitCode: null },
+    ...{ timedOut: false, durationMs: null, output: '' },
+  };
+}
+
+function whyNot(site: BuiltSite, name: string): string | null {
+  const { code, scripts } = site;
+  if (scripts[name] === undefined) return `The site's package file has no script "${name}".`;
+  if (fetchesTool(scripts, name)) {
+    return `The script "${name}" would download a program, which builds don't do.`;
+  }
+  // At login the service doesn't get the folders that only a terminal searches, such as nvm's.
+  const places = [
+    ...foldersOf(site).map((folder) => join(code.path, folder, 'node_modules/.bin')),
+    ...programFolders(),
+  ];
+  const missing = packageManagersOf(scripts, name).find(
+    (program) => !places.some((place) => EXTENSIONS.some((end) => hasEntry(place, `${program}${end}`))),
+  );
+  return missing === undefined
+    ? null
+    : `The script "${name}" calls ${missing}, which the service doesn't find. Install ${missing} for the whole computer, or run \`npm run drumel -- service disable\` and then \`npm start\` in a terminal that finds it.`;
+}
+
+/** Puts the scripts, and the repository's own programs that they run, back as they were before the change. */
+async function restoreScripts(
+  { code, folder, base, head, scripts }: BuiltSite,
+  runs: readonly ScriptRun[],
+  tree: string,
+): Promise<void> {
+  const manifest = posix.join(folder, 'package.json');
+  const submitted = parseJson((await fileAt(code, head, manifest)) ?? 'null');
+  const runnable = runs.filter(isRunnable);
+  if (typeof submitted !== 'object' || submitted === null || Array.isArray(submitted)) {
+    const reason = 'The change leaves no package file that can be read.';
+    for (const run of runnable) Object.assign(run, { outcome: 'failed', reason });
+    return;
+  }
+  replaceFile(tree, manifest, JSON.stringify({ ...submitted, scripts }, null, 2));
+  for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
+    const path = posix.join(folder, program);
+    const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
+    const text = isElsewhere ? null : await fileAt(code, base, path);
+    if (text !== null) replaceFile(tree, path, text);
+  }
+}
+
+/** The site may use other parts of the repository, which have packages of their own. */
+function foldersWithPackages(site: BuiltSite, files: readonly string[]): string[] {
+  const manifests = files.filter((path) => posix.basename(path) === 'package.json');
+  return [...new Set([...foldersOf(site).map(posix.normalize), ...manifests.map(posix.dirname)])];
+}
+
+interface Surroundings {
+  tree: string;
+  sandbox: Sandbox;
+  env: Record<string, string>;
+  timeoutMs: number;
+}
+
+/** One that fails doesn't end the build: the next may fail for what the change did, and this one for something else. */
+async function runScripts(
+  { code, folder, base, head, scripts }: BuiltSite,
+  runs: readonly ScriptRun[],
+  { tree, sandbox, env, timeoutMs }: Surroundings,
+  helpers: JobHelpers,
+): Promise<void> {
+  using disk = watchDisk(tree);
+  const signal = AbortSignal.any([helpers.signal, disk.signal]);
+  const latest = performance.now() + timeoutMs;
+  for (const run of runs.filter(isRunnable)) {
+    helpers.progress({
+      label: `Running the script "${run.name}"${head === base ? ' without the change' : ''}`,
+    });
+    const started = performance.now();
+    // An earlier script may have moved it away.
+    makeFolder(tree, folder);
+    const { exitCode, timedOut, output } = await sandbox.run(commandLineOf(scripts, run.name), folder, {
+      ...{ env: { ...env, npm_lifecycle_event: run.name }, signal },
+      timeoutMs: Math.max(latest - started, 1),
+    });
+    helpers.safePoint();
+    const durationMs = Math.round(performance.now() - started);
+    Object.assign(run, { exitCode, timedOut, durationMs, output });
+    run.outcome = exitCode === 0 ? 'passed' : 'failed';
+    if (run.outcome === 'passed') continue;
+    if (timedOut) run.reason = 'It took longer than the time limit.';
+    else if (disk.signal.aborted) {
+      run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
+    } else {
+      // By the submitted commit, a change could excuse its own failure.
+      run.reason = await whyIncomplete(code, base);
+      if (run.reason !== null) run.outcome = 'not_checked';
+    }
+    if (timedOut || disk.signal.aborted) return;
+  }
+}
+
+function isRunnable({ reason }: ScriptRun): boolean {
+  return reason === null;
+}

@@ -1,13 +1,16 @@
 import { posix } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { BranchMove, ReleaseBundle } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { inOneLine } from '#shared/unseen-characters.ts';
 import { remoteAddress } from '../../repositories/connect-remote.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { runGit, runGitOnline } from '../../repositories/run-git.ts';
@@ -21,7 +24,11 @@ import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { comingAlong, movedBranches, readBranches } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
+import { lfsFilesLeftBehind } from './lfs-files.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
+
+/** Of a host's own words, and of the names of files, in characters. */
+const LONGEST_QUOTE = 600;
 
 type Input = DaemonInput<'workOrders.bundlePr'>;
 
@@ -141,6 +148,8 @@ async function ship(
       ...along,
     ].join('\n');
   }
+  // Once it is pushed, git takes their commits for known there.
+  const leftBehind = pushes ? await lfsFilesLeftBehind(code, works) : [];
   await merge.keepAs(branchName);
   if (!pushes) return [`Merged ${what}. The branch is on this computer.`, ...along].join('\n');
   await push(code, branchName, merge.commit);
@@ -149,7 +158,13 @@ async function ship(
     ? `Open the pull request at https://github.com/${host}/compare/${into}...${branchName}?expand=1`
     : 'Open the pull request where the repository is hosted.';
   const done = `Merged ${what}, and pushed it.${policy === 'pull-request' ? ` ${ask}` : ''}`;
-  return [done, ...along].join('\n');
+  const unsent =
+    leftBehind.length > 0
+      ? [
+          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${branchName}\` in the code folder sends them.`,
+        ]
+      : [];
+  return [done, ...unsent, ...along].join('\n');
 }
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
@@ -195,11 +210,23 @@ async function online(code: SiteCode, ...args: string[]): Promise<string> {
     return await runGitOnline(code, ...args);
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
+    const words = wordsOfHost(error.said);
+    const refusal = "The place that the site's repository is pushed to did not accept it";
     throw new AppError(
       'provider_unavailable',
-      "The place that the site's repository is pushed to did not accept it.",
+      words ? `${refusal}. It says: “${words}”` : `${refusal}.`,
       { reason: 'remote_refused' },
-      'Try `git push` in the code folder, which says what is wrong.',
+      words
+        ? 'Settle that there, then ship the release again.'
+        : 'Try `git push` in the code folder, which says what is wrong.',
     );
   }
+}
+
+/** Git marks what the other side says. Everything else of its own words can quote private files. */
+function wordsOfHost(said: string): string {
+  const lines = stripVTControlCharacters(said)
+    .split(/[\n\r]/)
+    .flatMap((line) => /^remote:(.*[\p{L}\d].*)/u.exec(line)?.[1] ?? []);
+  return cutText(inOneLine(lines.join(' ')), LONGEST_QUOTE);
 }

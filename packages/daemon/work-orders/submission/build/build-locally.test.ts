@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { JobHelpers, JobProgress } from '#daemon/jobs/job.ts';
 import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
@@ -126,6 +126,7 @@ test.runIf(hasSandbox)('links in the place of packages show a build nothing (nee
   const owner = temporaryFolder();
   install(owner, { '.cache/left/index.js': 'secret', 'left/index.js': 'left', '@acme/ui/index.js': 'ui' });
   const others = join(owner, 'node_modules');
+  cpSync(others, `${others}.nosync`, { recursive: true });
   const onlyLinks = temporaryFolder();
   symlinkSync('secret', join(onlyLinks, 'secret'));
   const all = 'cat $(find -L node_modules -type f); ls -lR node_modules';
@@ -143,6 +144,8 @@ test.runIf(hasSandbox)('links in the place of packages show a build nothing (nee
     ['left', '/nowhere', 'not_checked'],
     ['', onlyLinks, 'not_checked'],
     ['', others, 'passed'],
+    // As on Macs whose iCloud is to leave the packages alone.
+    ['', `${others}.nosync`, 'passed'],
   ] as const) {
     const prepare = (repository: SiteRepository) => {
       install(repository.folder, { 'left/index.js': 'left', '@acme/ui/index.js': 'ui' });
@@ -260,14 +263,25 @@ test('what can’t be run here is not checked, and says why', async () => {
   const probe = {
     'package.json': JSON.stringify({ dependencies: { [`${'../'.repeat(20)}etc/hosts`]: '1' } }),
   };
-  const lock = (version: string) => JSON.stringify({ packages: { 'node_modules/left': { version } } });
+  // Npm notes so what only computers of another kind need.
+  const fsevents = { version: '2.3.3', extraneous: true };
+  const lock = (version: string) =>
+    JSON.stringify({ packages: { 'node_modules/left': { version }, 'node_modules/fsevents': fsevents } });
+  const inArchives = ({ folder }: SiteRepository) => writeFileSync(join(folder, '.pnp.cjs'), '');
+  const behindLink = ({ folder }: SiteRepository) =>
+    symlinkSync(temporaryFolder(), join(folder, 'node_modules'));
   const installLeft = ({ folder }: SiteRepository) =>
-    install(folder, { 'left/index.js': 'module.exports = 1;', '.package-lock.json': lock('1.0.0') });
-  for (const [scripts, change, prepare, reason] of [
+    install(folder, {
+      'left/index.js': 'module.exports = 1;',
+      '.package-lock.json': lock('1.0.0').replace('fsevents', 'other'),
+    });
+  for (const [scripts, change, afterwards, reason] of [
     [{ build: 'true' }, { a: '' }, undefined, 'The site\'s package file has no script "check".'],
     [{ check: 'npx tool' }, { a: '' }, undefined, 'The script "check" would download a program'],
     [{ check: 'npm run all', all: 'pnpm dlx tool' }, { a: '' }, undefined, 'would download a program'],
     [{ check: 'true' }, needs, undefined, "The repository's packages are not installed."],
+    [{ check: 'true' }, needs, inArchives, "Plug'n'Play"],
+    [{ check: 'true' }, needs, behindLink, 'a link to a folder of another name'],
     [{ check: 'true' }, probe, installLeft, 'lacks packages that the change needs: ../'],
     [
       { check: 'true' },
@@ -276,7 +290,7 @@ test('what can’t be run here is not checked, and says why', async () => {
       'other versions installed',
     ],
   ] as const) {
-    const built = await build(scripts, change, prepare && { prepare });
+    const built = await build(scripts, change, afterwards && { afterwards });
     expect(built).toMatchObject({ outcome: 'not_checked', reason: expect.stringContaining(reason) });
   }
   // An agent may have left anything there.
@@ -314,6 +328,17 @@ test('what can’t be run here is not checked, and says why', async () => {
   const change = { ...sound, ...brought, 'src/a.txt': '' };
   expect(await build(honest, change, { afterwards: installLeft })).toMatchObject({ outcome: 'passed' });
   expect(existsSync('/tmp/site')).toBe(false);
+});
+
+test('a script isn’t run that calls what the service doesn’t find', async ({ skip }) => {
+  const folders = process.env.PATH!.split(delimiter);
+  const program = ['bun', 'yarn', 'pnpm'].find(
+    (name) => !folders.some((each) => existsSync(join(each, name))),
+  );
+  if (!program) return skip('needs a package manager that isn’t installed');
+  expect(await build({ check: `${program} run all`, all: 'true' }, { a: '' })).toMatchObject({
+    ...{ outcome: 'not_checked', reason: expect.stringContaining(`calls ${program}`) },
+  });
 });
 
 test('a build that fails may only lack files that the repository keeps elsewhere', async () => {

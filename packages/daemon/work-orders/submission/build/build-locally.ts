@@ -107,8 +107,8 @@ function pointsInto(output: string, file: string): boolean {
 }
 
 function whyNotTold(script: string, isOffline: boolean): string {
-  const perhaps = isOffline ? ' It may need the internet, which builds go without.' : '';
-  return `The site doesn't build here without the change either: the script "${script}" fails on it, too.${perhaps} ${ASK_GITHUB}`;
+  const lacking = isOffline ? 'the internet or a key' : 'a key';
+  return `The site doesn't build here without the change either: the script "${script}" fails on it, too. It may need ${lacking}, which builds go without, or another Node.js than the service finds. ${ASK_GITHUB}`;
 }
 
 /** Only what ran whole counts as passed. */

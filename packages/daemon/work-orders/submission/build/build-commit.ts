@@ -18,7 +18,7 @@ import {
   type Scripts,
   scriptsIn,
 } from './base-scripts.ts';
-import { buildEnvironment, programFolders } from './build-environment.ts';
+import { buildEnvironment, isInstalled } from './build-environment.ts';
 import { CannotBuild } from './cannot-build.ts';
 import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
 import { hasEntry, isPackage, packagesMissing } from './installed-packages.ts';
@@ -51,9 +51,6 @@ interface BuiltSite {
   head: string;
   scripts: Scripts;
 }
-
-/** What the names of programs end in. */
-const EXTENSIONS = process.platform === 'win32' ? ['.cmd', '.exe'] : [''];
 
 /**
  * Runs the site's own scripts on the files of a commit. The scripts are those of the commit that the work started from: a
@@ -139,14 +136,11 @@ function whyNot(site: BuiltSite, name: string): string | null {
   if (fetchesTool(scripts, name)) {
     return `The script "${name}" would download a program, which builds don't do.`;
   }
-  // At login the service doesn't get the folders that only a terminal searches, such as nvm's.
-  const places = [
-    ...foldersOf(site).map((folder) => join(code.path, folder, 'node_modules/.bin')),
-    ...programFolders(),
-  ];
+  const programs = foldersOf(site).map((folder) => join(code.path, folder, 'node_modules/.bin'));
   const missing = packageManagersOf(scripts, name).find(
-    (program) => !places.some((place) => EXTENSIONS.some((end) => hasEntry(place, `${program}${end}`))),
+    (program) => !isInstalled(program) && !programs.some((folder) => hasEntry(folder, program)),
   );
+  // At login the service doesn't get the folders that only a terminal searches, such as nvm's.
   return missing === undefined
     ? null
     : `The script "${name}" calls ${missing}, which the service doesn't find. Install ${missing} for the whole computer, or run \`npm run drumel -- service disable\` and then \`npm start\` in a terminal that finds it.`;

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 
@@ -44,6 +45,11 @@ export function programFolders(): string[] {
   const inherited = (process.env.PATH ?? '').split(delimiter);
   const owners = inherited.filter((folder) => folder !== '' && !/[/\\]node_modules[/\\]\.bin$/.test(folder));
   return [...owners, dirname(process.execPath)];
+}
+
+export function isInstalled(program: string): boolean {
+  const names = process.platform === 'win32' ? [`${program}.cmd`, `${program}.exe`] : [program];
+  return programFolders().some((folder) => names.some((name) => existsSync(join(folder, name))));
 }
 
 /** Where Corepack keeps the pnpm and Yarn that it has fetched. In a new home folder it would look for them in vain. */

@@ -263,7 +263,7 @@ test('what can’t be run here is not checked, and says why', async () => {
   const probe = {
     'package.json': JSON.stringify({ dependencies: { [`${'../'.repeat(20)}etc/hosts`]: '1' } }),
   };
-  // Npm notes so what only computers of another kind need.
+  // So npm marks what only another kind of computer needs.
   const fsevents = { version: '2.3.3', extraneous: true };
   const lock = (version: string) =>
     JSON.stringify({ packages: { 'node_modules/left': { version }, 'node_modules/fsevents': fsevents } });

@@ -23,7 +23,7 @@ interface NpmLock {
       version?: string;
       optional?: boolean;
       devOptional?: boolean;
-      /** Npm notes so an optional one for another kind of computer that is only needed by such packages. */
+      /** So npm marks what only another kind of computer needs. */
       extraneous?: boolean;
       link?: boolean;
     }

@@ -43,7 +43,7 @@ export interface CommitBuild {
 /** A site as a commit has it. */
 interface BuiltSite {
   code: SiteCode;
-  /** The site's own, in the repository. */
+  /** The site's own, in the repository. Empty where the site is the whole of it. */
   folder: string;
   /** The commit that the work started from. It has the scripts. */
   base: string;
@@ -64,7 +64,7 @@ export async function buildCommit(
 ): Promise<CommitBuild> {
   const { control, layout, workspace } = helpers.service.stores;
   const code = codeOf(control, site)!;
-  const folder = siteFolder(site);
+  const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
   const scripts = scriptsIn(await fileAt(code, change.base, posix.join(folder, 'package.json')));
   const built: BuiltSite = { ...change, code, folder, scripts };
   const runs = await planRuns(built, settings.scripts);
@@ -102,11 +102,6 @@ export async function buildCommit(
   } finally {
     await rm(place, { recursive: true, force: true, maxRetries: 3 });
   }
-}
-
-/** In the repository, and empty where it is the whole of it. */
-export function siteFolder({ app_subdir }: SiteRow): string {
-  return (app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
 }
 
 /** The site's own, and then the one around it, where the packages of several sites may be. */
@@ -182,7 +177,7 @@ interface Surroundings {
   timeoutMs: number;
 }
 
-/** One that fails doesn't end the build: the next may fail for what the change did, and this one for something else. */
+/** One that fails doesn't end the build: it may have failed before the change, and the next for what the change did. */
 async function runScripts(
   { code, folder, base, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
@@ -208,15 +203,15 @@ async function runScripts(
     Object.assign(run, { exitCode, timedOut, durationMs, output });
     run.outcome = exitCode === 0 ? 'passed' : 'failed';
     if (run.outcome === 'passed') continue;
-    if (timedOut) run.reason = 'It took longer than the time limit.';
-    else if (disk.signal.aborted) {
-      run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
-    } else {
-      // By the submitted commit, a change could excuse its own failure.
-      run.reason = await whyIncomplete(code, base);
-      if (run.reason !== null) run.outcome = 'not_checked';
+    if (timedOut || disk.signal.aborted) {
+      run.reason = timedOut
+        ? 'It took longer than the time limit.'
+        : `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
+      return;
     }
-    if (timedOut || disk.signal.aborted) return;
+    // By the submitted commit, a change could excuse its own failure.
+    run.reason = await whyIncomplete(code, base);
+    if (run.reason !== null) run.outcome = 'not_checked';
   }
 }
 

@@ -363,32 +363,19 @@ test('a build that fails may only lack files that the repository keeps elsewhere
 });
 
 test('a change answers only for what fails since', async () => {
-  const run = `
-import { readFileSync } from 'node:fs';
-const [page, data] = ['page.html', 'data.txt'].map((name) => readFileSync(name, 'utf8'));
-if (page === 'wrong') console.log('./page.html:1:1 Unexpected word');
-if (page === 'no data') process.exit(2);
-if (data === 'online' || page === 'wrong') process.exit(1);`;
-  const scripts = { check: 'node build.mjs', build: 'node build.mjs' };
-  for (const [data, page, outcome] of [
-    ['online', 'sound', 'not_checked'],
-    ['online', 'wrong', 'failed'],
-    ['online', 'no data', 'failed'],
-    ['here', 'wrong', 'failed'],
+  const check = 'test ! -e offline';
+  const page = 'test ! -e wrong';
+  for (const [scripts, before, change, outcomes] of [
+    [{ check, build: page }, 'offline', 'right', ['not_checked', 'passed']],
+    // What was wrong with one script doesn't hide what the change does to the next.
+    [{ check, build: page }, 'offline', 'wrong', ['not_checked', 'failed']],
+    [{ check: page, build: check }, 'online', 'wrong', ['failed', 'passed']],
   ] as const) {
-    const prepare = (repository: SiteRepository) =>
-      void repository.commit({ 'build.mjs': run, 'page.html': '', 'data.txt': data });
-    const built = await build(scripts, { 'page.html': page }, { prepare });
-    expect([data, page, built.outcome]).toEqual([data, page, outcome]);
-    if (outcome === 'not_checked') expect(built.reason).toContain('without the change either');
+    const prepare = (repository: SiteRepository) => void repository.commit({ [before]: '' });
+    const settings = { scripts: ['check', 'build'] };
+    const { outcome, reason, evidence } = await build(scripts, { [change]: '' }, { prepare, settings });
+    expect(evidence?.scripts.map((script) => script.outcome)).toEqual(outcomes);
+    expect(outcome).toBe(change === 'wrong' ? 'failed' : 'not_checked');
+    if (outcome === 'not_checked') expect(reason).toContain('without the change either');
   }
-  // What was wrong with one script doesn't hide what the change does to the next.
-  const prepare = (repository: SiteRepository) =>
-    void repository.commit({ 'build.mjs': run, 'page.html': '', 'data.txt': 'here' });
-  const settings = { scripts: ['check', 'build'] };
-  const built = await build({ ...scripts, check: 'exit 1' }, { 'page.html': 'wrong' }, { prepare, settings });
-  expect(built).toMatchObject({
-    outcome: 'failed',
-    evidence: { scripts: [{ outcome: 'not_checked' }, { outcome: 'failed' }] },
-  });
 });

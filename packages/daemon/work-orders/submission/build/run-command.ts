@@ -19,7 +19,7 @@ export interface CommandOptions {
   signal: AbortSignal;
 }
 
-const LONGEST_OUTPUT = 100_000;
+const LONGEST_OUTPUT = 4_000;
 /** How long its last words may take to arrive. */
 const LAST_WORDS_MS = 1_000;
 

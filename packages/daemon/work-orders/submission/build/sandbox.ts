@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync, readdirSync, realpathSync } from 'node:fs';
+import { existsSync, readdirSync, readlinkSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join, relative } from 'node:path';
 import { promisify } from 'node:util';
@@ -61,10 +61,10 @@ async function bubblewrapProblem(): Promise<string | null> {
 const ISOLATED = ['--unshare-all', '--die-with-parent', '--new-session', '--cap-drop', 'ALL'];
 const DEVICES = ['--dev', '/dev', '--proc', '/proc'];
 /**
- * What lies below the root and is the system's, with the programs that are installed on it. All else is people's own, or
- * leads to it: homes, drives, what this computer serves, and the sockets of the keyring, the SSH agent and the desktop.
+ * The system's own folders, and those of programs that are installed on it. All else is people's own, or leads to it:
+ * homes, drives, what this computer serves, and the sockets of the keyring, the SSH agent and the desktop.
  */
-const SYSTEM = /^(?:s?bin|lib(?:x?32|64)?|usr|etc|opt|nix|gnu|snap|dev|proc|sys)$/;
+const SYSTEM = /^(?:s?bin|lib(?:x?32|64)?|usr|etc|opt|nix|gnu|snap|sys)$/;
 const HOMEBREW = '/home/linuxbrew/.linuxbrew';
 
 const TOO_MANY_PACKAGES = `The repository has more packages than the sandbox for builds takes. ${ASK_GITHUB}`;
@@ -103,8 +103,8 @@ async function bubblewrap(place: BuildPlace): Promise<Sandbox> {
   if (mounts.length > MOST_MOUNTS) throw new CannotBuild(TOO_MANY_PACKAGES);
   const args = [
     ...ISOLATED,
-    ...['--ro-bind', '/', '/', ...DEVICES],
-    ...hide([homedir(), ...hidden]),
+    ...DEVICES,
+    ...showPrograms([homedir(), ...hidden]),
     ...['--bind', tree, INSIDE.tree, '--bind', home, INSIDE.home],
     ...mounts.flatMap(({ source, path }) => ['--ro-bind', source, join(INSIDE.tree, path)]),
   ];
@@ -127,41 +127,45 @@ async function bubblewrap(place: BuildPlace): Promise<Sandbox> {
   };
 }
 
-/** The arguments that hide people's own files and the given folders, but for the programs in them. */
-function hide(folders: readonly string[]): string[] {
-  const own = readdirSync('/', { withFileTypes: true }).filter(({ name }) => !SYSTEM.test(name));
-  const ownFolders = own.filter((entry) => entry.isDirectory()).map(({ name }) => `/${name}`);
-  const ownFiles = own.filter((entry) => entry.isFile()).map(({ name }) => `/${name}`);
-  const given = folders.filter((folder) => existsSync(folder)).map((folder) => realpathSync(folder));
-  const hidden = [...new Set([...ownFolders, ...given])];
-  // One by itself within another would leave its name to be seen.
-  const outermost = hidden.filter((place) => !hidden.some((each) => each !== place && isInside(place, each)));
+/** The arguments that show the system's own files and installed programs, but nothing else of the given folders. */
+function showPrograms(folders: readonly string[]): string[] {
+  const hidden = folders.filter((folder) => existsSync(folder)).map((folder) => realpathSync(folder));
+  const root = readdirSync('/', { withFileTypes: true });
+  const links = root.filter((entry) => entry.isSymbolicLink()).map(({ name }) => `/${name}`);
+  const system = root
+    .filter((entry) => entry.isDirectory() && SYSTEM.test(entry.name))
+    .map(({ name }) => `/${name}`)
+    .filter((folder) => !hidden.includes(folder));
+  const isSeen = (path: string) =>
+    system.some((folder) => isInside(path, folder)) && !hidden.some((folder) => isInside(path, folder));
   const shown = installedPrograms().filter(
     (folder) => !hidden.some((place) => isInside(place, realpathSync(folder))),
   );
   return [
-    ...ownFiles.flatMap((file) => ['--ro-bind', '/dev/null', file]),
-    ...outermost.flatMap((place) => ['--tmpfs', place]),
+    ...links.flatMap((link) => ['--symlink', readlinkSync(link), link]),
+    ...system.flatMap((folder) => ['--ro-bind', folder, folder]),
+    // One by itself within another would leave its name to be seen.
+    ...hidden.filter((folder) => isSeen(dirname(folder))).flatMap((folder) => ['--tmpfs', folder]),
     ...shown.flatMap((folder) => {
-      const place = placeWithin(outermost, folder);
+      const place = placeOf(folder, isSeen);
       return place === null ? [] : ['--ro-bind', folder, place];
     }),
   ];
 }
 
-/** Where a folder has to be put so that its name still leads to it, also by way of links. Null where nothing hides it. */
-function placeWithin(hidden: readonly string[], folder: string): string | null {
-  for (const above of foldersAbove(folder)) {
+/** Where a folder has to be put so that its name leads to it, also by way of links. Null where it is seen anyway. */
+function placeOf(folder: string, isSeen: (path: string) => boolean): string | null {
+  for (const above of withFoldersAbove(folder)) {
     const real = realpathSync(above);
-    if (hidden.some((place) => isInside(real, place))) return join(real, relative(above, folder));
+    if (!isSeen(real)) return join(real, relative(above, folder));
   }
   return null;
 }
 
-/** From the root down to the folder itself. */
-function foldersAbove(folder: string): string[] {
+/** From the first below the root down to the folder itself. */
+function withFoldersAbove(folder: string): string[] {
   const parent = dirname(folder);
-  return parent === folder ? [folder] : [...foldersAbove(parent), folder];
+  return parent === '/' ? [folder] : [...withFoldersAbove(parent), folder];
 }
 
 /** Where Node.js is, and whatever else is installed in the home folder. */

@@ -24,7 +24,6 @@ import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { comingAlong, movedBranches, readBranches } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
-import { lfsFilesLeftBehind } from './lfs-files.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
@@ -148,10 +147,10 @@ async function ship(
       ...along,
     ].join('\n');
   }
-  // Once it is pushed, git takes their commits for known there.
-  const leftBehind = pushes ? await lfsFilesLeftBehind(code, works) : [];
   await merge.keepAs(branchName);
   if (!pushes) return [`Merged ${what}. The branch is on this computer.`, ...along].join('\n');
+  // Once it is pushed, git takes its commits for known there.
+  const leftBehind = await lfsFilesToSend(code, merge.commit);
   await push(code, branchName, merge.commit);
   const host = githubRepository(origin!);
   const ask = host
@@ -191,6 +190,20 @@ async function assertNewBranch(code: SiteCode, branch: string, asksRemote: boole
       ? 'Once it is merged, delete it where it was pushed and in the code folder. One release a day has a branch of its own.'
       : `Rename it first: a release gets the branch ${branch}.`,
   );
+}
+
+/**
+ * The files that Git LFS keeps, of commits that the host may not know yet. They aren't sent from here: Git LFS would go by
+ * settings that an agent can write.
+ */
+async function lfsFilesToSend(code: SiteCode, commit: string): Promise<string[]> {
+  const paths = await runGit(
+    code,
+    ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d', '--no-ext-diff'],
+    // What git has in place of such a file.
+    ...['--no-textconv', '-G^oid sha256:', commit, '--not', '--remotes=origin'],
+  );
+  return [...new Set(paths.split('\0').filter(Boolean))];
 }
 
 async function push(code: SiteCode, branch: string, commit: string): Promise<void> {

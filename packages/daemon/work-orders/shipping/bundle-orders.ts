@@ -238,8 +238,11 @@ async function online(code: SiteCode, ...args: string[]): Promise<string> {
 
 /** Git marks what the other side says. Everything else of its own words can quote private files. */
 function wordsOfHost(said: string): string {
-  const lines = stripVTControlCharacters(said)
-    .split(/[\n\r]/)
-    .flatMap((line) => /^remote:(.*[\p{L}\d].*)/u.exec(line)?.[1] ?? []);
-  return cutText(inOneLine(lines.join(' ')), LONGEST_QUOTE);
+  const text = stripVTControlCharacters(said);
+  const words =
+    text.match(/(?<=^remote:).*[\p{L}\d].*/gmu) ??
+    // Many rules give no other reason than that.
+    text.match(/(?<=^ ! \[remote rejected\] .*\().+(?=\)$)/gm) ??
+    [];
+  return cutText(inOneLine(words.join(' ')), LONGEST_QUOTE);
 }

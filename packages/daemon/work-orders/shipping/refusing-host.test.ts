@@ -53,10 +53,13 @@ test.runIf(process.platform !== 'win32' && existsSync(join(programs, 'git-daemon
 
     const hook = join(repository.remote, 'hooks/pre-receive');
     const words = String.raw`-----\n\033[31mCommits must be\033[0m signed.\007\n\n  See the rules.`;
-    writeFileSync(hook, `#!/bin/sh\nprintf '%b' '${words}' >&2\nexit 1\n`, { mode: 0o755 });
-    await expect(ship()).rejects.toMatchObject({
-      message: expect.stringContaining('“Commits must be signed. See the rules.”'),
-    });
+    for (const [says, quoted] of [
+      [words, '“Commits must be signed. See the rules.”'],
+      ['', '“pre-receive hook declined”'],
+    ] as const) {
+      writeFileSync(hook, `#!/bin/sh\nprintf '%b' '${says}' >&2\nexit 1\n`, { mode: 0o755 });
+      await expect(ship()).rejects.toMatchObject({ message: expect.stringContaining(quoted) });
+    }
     writeFileSync(hook, '#!/bin/sh\n');
     const { notes, branchName } = await ship();
     expect(notes).toContain(`lack them: soup.jpg. \`git lfs push origin ${branchName}\``);

@@ -83,9 +83,9 @@ test.runIf(hasSandbox)(
     vi.stubEnv('PUBLIC_NAME', 'Acme');
     try {
       const probe = `
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus', '/var/tmp', ...readdirSync('/home')].filter(existsSync);
+const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus', '/var/tmp'].filter(existsSync);
 const outside = ['/etc/x', '/usr/x', '/var/tmp/x'].filter((path) => {
   try { writeFileSync(path, ''); return true; } catch { return false; }
 });

@@ -64,6 +64,7 @@ async function failuresBefore(
   const build = await buildCommit(site, { ...settings, scripts }, { base, head: base }, helpers).catch(
     whyImpossible,
   );
+  // It may need packages that the change has replaced. Nothing then excuses the failure.
   return build instanceof CannotBuild ? [] : build.runs.filter(({ outcome }) => outcome === 'failed');
 }
 

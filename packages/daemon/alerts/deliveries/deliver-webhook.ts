@@ -54,7 +54,7 @@ export async function deliverWebhook(
       'conflict',
       "The webhook's address or signing secret is no longer in the keyring.",
       {},
-      'Turn the webhook off and on again in Settings, under Alerts and notifications.',
+      'Save its address again in Settings, under Alerts and notifications.',
     );
   }
 

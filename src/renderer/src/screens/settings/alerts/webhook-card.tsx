@@ -64,7 +64,7 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
           onChange={(url) => onChange({ webhook: { ...webhook, url } })}
         />
         <div className={styles.acts}>
-          <Button type="submit" disabled={isBusy || !url}>
+          <Button type="submit" disabled={isBusy || (!url && 'Enter the address first.')}>
             {webhook.enabled ? 'Save Webhook' : 'Turn Webhook On'}
           </Button>
           {webhook.enabled && (

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { searchedSite } from '#test/support/searched-site.ts';
+import { run } from '#engine/storage/query.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
 
 const DAYS = { last: '2026-12-04', count: 70, day: () => ({ clicks: 7, pages: { '/': 7 } }) };
@@ -16,7 +18,8 @@ test('a site that moved is told where its history is, and has it again with its 
     call('sites.update', {
       ...{ siteUid, domain, url: `https://${domain}`, gscProperty: `sc-domain:${domain}` },
     });
-  const before = await call('site.timeline', { siteUid });
+  const clicks = async () => (await call('site.timeline', { siteUid })).timeline.map((day) => day.gscClicks);
+  const before = await clicks();
 
   const { site } = await move('bright.example');
   expect(site).toMatchObject({ sitemap_url: null, bing_site_url: 'https://elsewhere.example/' });
@@ -28,6 +31,21 @@ test('a site that moved is told where its history is, and has it again with its 
     note: "The figures for November 2026 belong to the site's earlier entry at Google, and are kept apart.",
   });
 
+  // Google has nothing of the new address before the move, and the days are collected all the same.
+  const { gsc } = service.context.stores;
+  activateSource(gsc, siteUid, 'sc-domain:bright.example');
+  addSearchDays(service.context.stores, siteUid, 'https://bright.example', DAYS);
+  run(
+    gsc.db,
+    `DELETE FROM gsc_daily_site WHERE date < '2026-11-20' AND source_id = (SELECT max(source_id) FROM gsc_sources)`,
+  );
+  const { previous, current, caveats } = await call('site.history', { siteUid });
+  expect([previous.clicks, current.clicks]).toEqual([null, 15 * 7]);
+  expect(caveats).toContain(`Search Console figures begin on 20 Nov 2026. ${KEPT}.`);
+  const { gscCoverage, timeline } = await call('site.timeline', { siteUid });
+  expect(gscCoverage.label).toBe(`Collected to 4 Dec 2026 · ${KEPT}`);
+  expect(timeline.find(({ date }) => date === '2026-11-19')).toMatchObject({ gscClicks: null });
+
   await move('fern.example');
-  expect((await call('site.timeline', { siteUid })).timeline).toEqual(before.timeline);
+  await expect.poll(clicks).toEqual(before);
 });

@@ -1,7 +1,9 @@
 import type { SourceCoverage } from '#engine/storage/warehouse/coverage.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getFirstShownDay } from '#engine/storage/warehouse/property-days.ts';
 import { gscPropertyKind, listSources } from '#engine/storage/warehouse/sources.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { GscCoverage } from '#shared/daemon-registry/outputs/gsc-coverage.ts';
 import { plainDate, plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -39,7 +41,7 @@ export function searchCoverage(
   const retired = listSources(gsc, site.site_uid).filter((source) => source.retired_at !== null);
   const isStopped = linked !== null && !isCollecting && stop !== null;
   const { label, ...state } = stateOf(linked, dataThrough, isCollecting, stop);
-  const kept = linked !== null && dataThrough === null ? historyKept(gsc, site) : null;
+  const kept = linked !== null && isNew(gsc, property) ? historyKept(gsc, site) : null;
   return {
     ...state,
     label: [label, ...gapsInWords(gaps), ...(kept === null ? [] : [kept])].join(' · '),
@@ -54,6 +56,13 @@ export function searchCoverage(
     stoppedReason: isStopped ? stop.reason : null,
     resumeAfter: isStopped ? stop.resumeAfter : null,
   };
+}
+
+/** Whether a property has too few days yet to fill four weeks and the four before them. */
+function isNew(gsc: GscStore, property: SearchProperty | null): boolean {
+  if (!property?.dataThrough) return true;
+  const first = getFirstShownDay(gsc, property);
+  return first === null || first > addDays(property.dataThrough, 1 - 2 * 28);
 }
 
 function stateOf(

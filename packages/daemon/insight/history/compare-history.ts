@@ -1,4 +1,5 @@
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
+import { getFirstShownDay } from '#engine/storage/warehouse/property-days.ts';
 import { latestReportedGa4Date } from '#engine/storage/workspace/ga4-daily.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
@@ -38,7 +39,10 @@ export function compareHistory(
     ...whoseSearches(stores, site, property, previous),
     ...whoseSearches(stores, site, property, current),
     ...whoseVisits(workspace, site),
-    searchFrom: property && getCoverage(gsc, property.sourceId, property.filterScope).coveredFrom,
+    searchFrom:
+      property &&
+      (getFirstShownDay(gsc, property) ??
+        getCoverage(gsc, property.sourceId, property.filterScope).coveredFrom),
     searchThrough: property?.dataThrough ?? null,
     organicThrough: ga4Property && latestReportedGa4Date(workspace, site.site_uid, ga4Property, today),
     previous: historyPeriod(stores, site, property, previous),

@@ -1,5 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { getPropertyDays, type PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { getShownDays, type PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { ga4EngagedOrganic } from '#engine/storage/workspace/ga4-organic.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -54,7 +54,7 @@ export function historyPeriod(
 }
 
 function searchDays(gsc: GscStore, property: SearchProperty, { startDate, endDate }: Period) {
-  return new Map(getPropertyDays(gsc, property, startDate, endDate).map((day) => [day.date, day]));
+  return new Map(getShownDays(gsc, property, startDate, endDate).map((day) => [day.date, day]));
 }
 
 function searchReadings(days: readonly PropertyDay[]): SearchReadings {

@@ -2,7 +2,7 @@ import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
-import { getPropertyDays, type PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { getShownDays, type PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { listChangedPages, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -59,7 +59,7 @@ export function siteTimeline(
   const segmentation = segmentationOf(workspace, site);
   const rules = site.gsc_ruleset_hash;
   const queries = property && rules ? keptQueries(gsc, property, rules, window) : null;
-  const totals = property ? getPropertyDays(gsc, property, startDate, endDate) : [];
+  const totals = property ? getShownDays(gsc, property, startDate, endDate) : [];
   const days = datesBetween(startDate, endDate);
   const notes = timelineNotes(workspace, { siteUid, from: startDate, to: today });
   const { holidays, coverage: holidayCoverage } = siteHolidays(workspace, siteUid, startDate, today);

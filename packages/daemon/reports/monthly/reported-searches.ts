@@ -1,5 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { getFirstShownDay, getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
@@ -56,10 +56,7 @@ function searchWindow(
   property: SearchProperty | null,
   { start, end, label }: EnquiryPeriod,
 ): ClientReportSearchWindow {
-  // Before Google first showed the site, it was at another address, or nowhere yet.
-  const firstShown = property ? (getFirstShownDay(gsc, property) ?? '') : '';
-  const days = property ? getPropertyDays(gsc, property, start!, end!) : [];
-  const known = days.filter(({ date }) => date >= firstShown);
+  const known = property ? getShownDays(gsc, property, start!, end!) : [];
   const total = (figure: 'clicks' | 'impressions') =>
     known.length > 0 ? sumOf(known, (day) => day[figure]) : null;
   return {

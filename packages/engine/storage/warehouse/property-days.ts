@@ -43,6 +43,17 @@ export function getPropertyDays(
   );
 }
 
+/** The same days, from the first on which Google showed the property. */
+export function getShownDays(
+  store: GscStore,
+  property: PropertyScope,
+  startDate: string,
+  endDate: string,
+): PropertyDay[] {
+  const first = getFirstShownDay(store, property) ?? '';
+  return getPropertyDays(store, property, startDate, endDate).filter(({ date }) => date >= first);
+}
+
 /**
  * The first day on which Google showed the property, or some of its pages. The days before say nothing: a site that was
  * launched or moved there later has zeros on them too.

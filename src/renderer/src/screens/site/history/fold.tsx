@@ -7,13 +7,14 @@ interface FoldProps {
   title: string;
   text: string;
   look?: 'headline';
+  isOpen?: boolean;
   children: ReactNode;
 }
 
 /** A line across the sheet that says enough while it is closed. */
-export function Fold({ icon: Icon, title, text, look, children }: FoldProps) {
+export function Fold({ icon: Icon, title, text, look, isOpen, children }: FoldProps) {
   return (
-    <details className={styles.fold}>
+    <details className={styles.fold} open={isOpen}>
       <summary data-look={look}>
         <Icon />
         <span>

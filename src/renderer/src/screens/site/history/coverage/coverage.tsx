@@ -10,7 +10,7 @@ import styles from './coverage.module.css';
 
 /** Where the figures come from, and how many of the days have any. */
 export function Coverage({ report }: { report: SiteHistory }) {
-  const { siteUid, days, property, ga4Property, filterScope, current } = report;
+  const { siteUid, days, property, ga4Property, filterScope, previous, current } = report;
   const { searchFrom, searchThrough, organicThrough } = report;
   const openSource = useOpenSourceSetting(siteUid);
   const ofDays = `/${plural(days, 'day')}`;
@@ -18,9 +18,11 @@ export function Coverage({ report }: { report: SiteHistory }) {
     property ? `Search ${current.searchDays}${ofDays}` : 'Search Console unlinked',
     ga4Property ? `Analytics ${current.organicDays}${ofDays}` : 'Analytics unlinked',
   ];
+  // It says why, and where the figures of an earlier property are.
+  const isWithout = Boolean(property) && [previous, current].some(({ searchDays }) => searchDays === 0);
   return (
     <section className={styles.coverage}>
-      <Fold icon={Database} title="Sources and coverage" text={summary.join(' · ')}>
+      <Fold icon={Database} title="Sources and coverage" text={summary.join(' · ')} isOpen={isWithout}>
         <div className={styles.sources}>
           <p>
             Search Console · {scopeLabel(filterScope)} · Pacific time · {countsOf(report, 'searchDays')}.

@@ -48,7 +48,7 @@ const PROBLEMS = {
   },
   repository_led_away: {
     text: "The site's repository leads to files outside of the code folder that are not known to be its own, so it is not read.",
-    next: "If that is right, take the code folder out of the site's settings, save, and choose it again: the folder itself, not a link to it. What lies in another site's code folder counts only where the repository there lists this one among its working trees or submodules.",
+    next: "If that is right, take the code folder out of the site's settings, save, and choose it again: the folder itself, not a link to it. What lies in another site's code folder counts only where the repository there lists this one among its working trees or submodules. If this one was cloned with `--reference` or `--shared`, clone it anew without.",
   },
   repository_odd: {
     text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",

@@ -29,7 +29,7 @@ const PROBLEMS = {
   folder_of_another_user: {
     said: /dubious ownership/,
     text: "The site's code folder belongs to another user of this computer, whose repositories git doesn't read.",
-    next: CHECK_FOLDER,
+    next: 'If you trust it, run `git config --global --add safe.directory` with the path of the repository.',
   },
   folder_gone: {
     said: /cannot change to/,

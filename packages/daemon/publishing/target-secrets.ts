@@ -43,7 +43,7 @@ export async function requireTargetSecret<Kind extends PublishTargetKind>(
     'unauthorized',
     'There is no key for this publish target in the system keyring.',
     { reason: 'no_target_secret' },
-    'Save the target again with its key in Settings › Reports and publishing.',
+    'Enter the target again in Settings › Reports and publishing, under the same name and with its key.',
   );
 }
 

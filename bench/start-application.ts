@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '#engine/browser/find-browser.ts';
@@ -20,14 +20,17 @@ export default {
   async measure() {
     if (process.platform !== 'linux') return { figure: 'unknown', comparison: 'only on Linux', met: true };
     using folder = benchFolder();
-    const browser = openToQuestions(folder.path);
+    // Where there is no screen, it does without.
+    const hasScreen = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+    const openToQuestions = ['--remote-debugging-port=0', ...(hasScreen ? [] : ['--headless=new'])];
     const dataDir = join(folder.path, 'data');
     const window = join(folder.path, 'window');
     const env = {
       // For a browser that shows nothing, any name will do.
       DISPLAY: ':0',
       ...process.env,
-      PATH: [join(browser, '..'), process.env.PATH].join(delimiter),
+      NODE_OPTIONS: `--import=${import.meta.resolve('./support/open-to-questions.mjs')}`,
+      BROWSER_FLAGS: openToQuestions.join(' '),
       DRUMEL_DATA_DIR: dataDir,
       DRUMEL_USER_DATA: window,
     };
@@ -39,8 +42,14 @@ export default {
       firstPaint(join(window, 'browser'), () => spawn(process.execPath, start, { cwd: ROOT, env }));
     const profile = join(folder.path, 'blank');
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
-    const flags = [`--user-data-dir=${profile}`, `--app=${BLANK}`, '--no-first-run', ...asRoot];
-    const plain = () => firstPaint(profile, () => spawn(browser, flags));
+    const flags = [
+      `--user-data-dir=${profile}`,
+      `--app=${BLANK}`,
+      '--no-first-run',
+      ...asRoot,
+      ...openToQuestions,
+    ];
+    const plain = () => firstPaint(profile, () => spawn(findBrowser({ name: PRODUCT_NAME }), flags));
 
     const medians = await compare(ours, plain);
     return {
@@ -50,18 +59,6 @@ export default {
     };
   },
 } satisfies Benchmark;
-
-/** The installed browser, with a port through which its pages answer. Where there is no screen, it does without. */
-function openToQuestions(folder: string): string {
-  const programs = join(folder, 'programs');
-  mkdirSync(programs);
-  const program = join(programs, 'chromium');
-  const hasScreen = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  const flags = `--remote-debugging-port=0 ${hasScreen ? '' : '--headless=new'}`;
-  const script = `#!/bin/sh\nexec '${findBrowser({ name: PRODUCT_NAME })}' "$@" ${flags}\n`;
-  writeFileSync(program, script, { mode: 0o700 });
-  return program;
-}
 
 /** The milliseconds from the start of a process until the page that it opens is painted. */
 async function firstPaint(profile: string, start: () => ChildProcess): Promise<number> {

@@ -65,7 +65,7 @@ export function serviceLockHolder(file: string): LockHolder | null {
 }
 
 /** One attempt: the connection that now holds the lock, or null when another one does. */
-export function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
+function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
   const links = new DatabaseLinks(dirname(file));
   // A new file in the place of a deleted lock would keep nobody out.
   quietly(() => links.putBack([file]));

@@ -58,7 +58,7 @@ export interface NightlyRecord {
   shortDrive?: ShortDrive | null;
 }
 
-type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events'>;
+type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events' | 'scheduler'>;
 
 export function scheduleSettings({ stores }: Stored): ScheduleSettings {
   return { ...DEFAULTS, timeZone: workspaceTimeZone(), ...savedSettings(stores.control) };
@@ -81,7 +81,8 @@ export async function scheduleStatus(service: Service): Promise<BackupScheduleSt
   const settings = scheduleSettings(service);
   const { lastRun, files } = nightlyRecord(service);
   const passphrase = await savedPassphrase(service);
-  const blockedReason = whyBlocked(settings, passphrase);
+  const blockedReason =
+    whyBlocked(settings, passphrase) ?? service.scheduler.standstill?.reason.message ?? null;
   const newestVerifiedAt = newestVerifiedBackup(service);
   const nextRun = isoUtcNow(nextMoment(settings.time, settings.timeZone, new Date()));
   return {

@@ -4,12 +4,13 @@ import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { SiteHealth } from '#shared/daemon-registry/outputs/site-health.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { readInbox } from '../inbox/read-inbox.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { answering, answerToAudit } from './answering.ts';
 import { healthCheck } from './health-check.ts';
 import { crawl, indexable } from './pages.ts';
-import { listSiteProblems } from './site-problems.ts';
+import { siteProblems, whyUnwatched } from './site-problems.ts';
 import { searches, speed, visits } from './sources.ts';
 
 /** Whether each site answers and its data keeps coming in, as far as is stored: nobody is asked for it. */
@@ -18,7 +19,9 @@ export async function siteHealth(
   siteUid?: string,
 ): Promise<DaemonOutput<'sites.health'>> {
   const { workspace } = service.stores;
-  const problems = await listSiteProblems(service);
+  const inbox = await readInbox(service);
+  const problems = siteProblems(inbox);
+  const unwatched = whyUnwatched(inbox);
   const sites = siteUid === undefined ? listSites(workspace) : [requireSite(workspace, { siteUid })];
   const latestChecks = new Map(listLatestSiteChecks(workspace).map((check) => [check.site_uid, check]));
   const probe = getLatestNetworkProbe(workspace);
@@ -43,7 +46,7 @@ export async function siteHealth(
         siteUid: site_uid,
         slug,
         name,
-        ...verdict(found),
+        ...verdict(found, unwatched),
         checkedAt: home.lastAttemptAt ?? null,
         ...found,
       };
@@ -55,10 +58,10 @@ export async function siteHealth(
 const NEEDED: readonly SiteHealth['checks'][number]['key'][] = ['answering', 'search_console', 'ga4'];
 
 /** The worst that was found. */
-function verdict({
-  checks,
-  problems,
-}: Pick<SiteHealth, 'checks' | 'problems'>): Pick<SiteHealth, 'state' | 'reason'> {
+function verdict(
+  { checks, problems }: Pick<SiteHealth, 'checks' | 'problems'>,
+  unwatched: string | null,
+): Pick<SiteHealth, 'state' | 'reason'> {
   for (const state of ['stopped', 'attention'] as const) {
     const check = checks.find((each) => each.state === state);
     if (check) return { state, reason: check.detail };
@@ -66,6 +69,7 @@ function verdict({
   const [problem] = problems;
   // What a source said is a sentence already.
   if (problem) return { state: 'attention', reason: problem.title.replace(/\.?$/, '.') };
+  if (unwatched) return { state: 'unknown', reason: `${unwatched}, so the site is not being watched.` };
   const unknown = checks.find(({ key, state }) => state === 'unknown' && NEEDED.includes(key));
   return unknown
     ? { state: 'unknown', reason: unknown.detail }

@@ -7,14 +7,14 @@ import { authStatus } from '../auth/auth-status.ts';
 import type { Condition } from '../conditions/condition.ts';
 import { type Decision, decisionOn } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
-import type { ServiceContext, Stored } from '../service-context.ts';
+import type { ServiceContext } from '../service-context.ts';
 import { backupConditions } from './conditions/backup-conditions.ts';
-import { clockConditions } from './conditions/clock-conditions.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
 import { groupedProposals } from './conditions/proposal-conditions.ts';
 import { questionConditions } from './conditions/question-conditions.ts';
 import { signInConditions } from './conditions/sign-in-conditions.ts';
 import { spendConditions } from './conditions/spend-conditions.ts';
+import { standstillConditions } from './conditions/standstill-conditions.ts';
 import { byUrgency } from './urgency.ts';
 
 /** A condition with what the owner has decided about it. */
@@ -53,7 +53,13 @@ export function countInbox(items: readonly InboxItem[]): InboxCounts {
   return counts;
 }
 
-function allConditions({ stores }: Stored, stored: Condition[], auth: AuthStatus, now: Date): Condition[] {
+function allConditions(
+  service: ServiceContext,
+  stored: Condition[],
+  auth: AuthStatus,
+  now: Date,
+): Condition[] {
+  const { stores } = service;
   const { control, dfs, workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
   const jobs = listUnfinishedJobs(control);
@@ -71,7 +77,7 @@ function allConditions({ stores }: Stored, stored: Condition[], auth: AuthStatus
     ...spendConditions(dfs, sites, now),
     ...signInConditions({ stores }, auth, sites),
     ...backupConditions({ stores }, sites),
-    ...clockConditions({ stores }),
+    ...standstillConditions(service),
   ];
 }
 

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { jobTable } from '#test/support/job-table.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { SetClock } from '#test/world/set-clock.ts';
+import { addSite, nextRound, watchingWorld } from '#test/world/watching-world.ts';
 import { startWorld } from '#test/world/world.ts';
+import { alertRounds } from '../alerts/alert-checks.ts';
+import type { DueTask } from './due-task.ts';
 import { dailyFrom, everyMinutes } from './schedules.ts';
 
 test('work is done when it is due, and once after a sleep', async () => {
@@ -98,6 +102,62 @@ test('whoever asks for what is due joins the pass under way, and what failed is 
     result: { collectedPendingTasks: 0, errors: [{}] },
   });
   expect(failures).toBe(2);
+});
+
+test('what keeps the work from being begun is told for as long as it does, and each time anew', async () => {
+  const full = Object.assign(new Error('database or disk is full'), {
+    code: 'ERR_SQLITE_ERROR',
+    errcode: 13,
+  });
+  let inTheWay: { start?: Error; isDue?: Error } = {};
+  const backups: DueTask = {
+    name: 'backups',
+    isDue() {
+      if (inTheWay.isDue) throw inTheWay.isDue;
+      return true;
+    },
+    start() {
+      if (inTheWay.start) throw inTheWay.start;
+    },
+  };
+  const world = await watchingWorld({ dueTasks: [alertRounds, backups] });
+  world.internet.host('cafe.example', () => new Response('<title>Cafe</title>'));
+  await addSite(world, 'cafe');
+  const told = async () => {
+    await nextRound(world);
+    const { items } = await world.call('inbox.list');
+    const { sites } = await world.call('sites.health');
+    const { blockedReason } = await world.call('backup.saveSchedule', {
+      folder: temporaryFolder(),
+      passphrase: 'eight or more',
+    });
+    return [
+      items.find(({ key }) => key === 'scheduler')?.detail,
+      sites[0]!.state,
+      sites[0]!.reason,
+      blockedReason,
+    ];
+  };
+  const well = [undefined, 'ok', 'The site answers, and nothing has stopped or failed.', null];
+  const isFull = (time: string) => [
+    `Nothing has been collected, watched or backed up since 7 Dec 2026, ${time} pm UTC. Free up disk space, and all goes on by itself.`,
+    'unknown',
+    'The drive holding the workspace is full, so the site is not being watched.',
+    'The drive holding the workspace is full.',
+  ];
+
+  expect(await told()).toEqual(well);
+  inTheWay = { start: full };
+  expect(await told()).toEqual(isFull('10:06'));
+  inTheWay = { isDue: full };
+  expect(await told()).toEqual(isFull('10:06'));
+  await world.call('inbox.dismiss', { key: 'scheduler' });
+  // Put aside, it is still the reason why nobody knows how the site is.
+  expect(await told()).toEqual([undefined, ...isFull('').slice(1)]);
+  inTheWay = {};
+  expect(await told()).toEqual(well);
+  inTheWay = { start: full };
+  expect(await told()).toEqual(isFull('10:26'));
 });
 
 test('a job that ended long ago is forgotten', async () => {

@@ -1,4 +1,7 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followComputerTimeZone } from '../settings/workspace-time-zone.ts';
 import { type ClockState, isBehind, isClockInDoubt, judgeClock, whyWorkWaits } from '../sure-clock.ts';
@@ -15,6 +18,12 @@ const LOOK_EVERY_MS = 60_000;
  */
 const LOOKS_TO_WAIT = 60;
 
+/** Why what is due can't be begun, such as on a full drive. */
+export interface Standstill {
+  since: string;
+  reason: AppError;
+}
+
 /** Has what is due done regularly, and once after a sleep, however long that was. */
 export class Scheduler {
   readonly tasks: readonly DueTask[];
@@ -23,11 +32,17 @@ export class Scheduler {
   #takeBackLook = () => {};
   #clock: ClockState = 'right';
   #looksUnanswered = 0;
+  /** Only remembered: where nothing can be written, this can't either. */
+  #standstill: Standstill | null = null;
 
   /** The scheduler is itself part of the context, which it therefore asks for once it is needed. */
   constructor(context: () => ServiceContext, tasks: readonly DueTask[]) {
     this.#context = context;
     this.tasks = tasks;
+  }
+
+  get standstill(): Standstill | null {
+    return this.#standstill;
   }
 
   begin(): void {
@@ -72,6 +87,7 @@ export class Scheduler {
         saveAsDone(task, service);
       } catch (error) {
         service.log.error(`The scheduled task "${task.name}" could not be started.`, error);
+        this.#noteFailure(error);
       }
     }
   }
@@ -80,6 +96,7 @@ export class Scheduler {
     // Much is due by this computer's clock, and it may have been taken elsewhere.
     followComputerTimeZone();
     const service = this.#context();
+    const earlier = this.#standstill;
     // The clock may also have been set back.
     if (Math.abs(Date.now() - this.#lastPass) < PASS_INTERVAL_MS) return;
     try {
@@ -92,9 +109,22 @@ export class Scheduler {
       this.#lastPass = Date.now();
       if (tasks.some((task) => 'run' in task && isDue(task, service))) this.runDue('scheduler');
       else this.startDueJobs(tasks);
+      // Nothing has failed this time.
+      if (this.#standstill === earlier) this.#keep(null);
     } catch (error) {
-      if (!service.stopping.aborted) service.log.error('The scheduled work could not be started.', error);
+      if (service.stopping.aborted) return;
+      service.log.error('The scheduled work could not be started.', error);
+      this.#noteFailure(error);
     }
+  }
+
+  #noteFailure(error: unknown): void {
+    this.#keep({ since: this.#standstill?.since ?? isoUtcNow(), reason: toPlainAppError(error) });
+  }
+
+  #keep(standstill: Standstill | null): void {
+    if (standstill !== this.#standstill) this.#context().events.invalidate('triage');
+    this.#standstill = standstill;
   }
 
   #tasksBy(clock: ClockState): readonly DueTask[] {

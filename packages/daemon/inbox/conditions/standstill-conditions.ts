@@ -1,0 +1,54 @@
+import { withOwnCommand } from '#engine/install/own-command.ts';
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
+import { plainDateTime } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
+import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { clockErrorInWords } from '../../sure-clock.ts';
+
+/** Told for as long as little or nothing is done because of it. */
+export function standstillConditions(service: ServiceContext): Condition[] {
+  return [...wrongClock(service), ...unstartedWork(service)];
+}
+
+function wrongClock({ stores }: Stored): Condition[] {
+  const title = clockErrorInWords({ stores });
+  if (title === null) return [];
+  return [
+    condition(null, {
+      id: 'clock',
+      kind: 'run_failed',
+      severity: 'high',
+      title,
+      detail:
+        "Nothing is collected or judged by it, and whatever goes by today's date may be shown wrongly. " +
+        'Set the date and time of this computer, and all goes on by itself.',
+      // The time stands still for as long as the clock is wrong.
+      occurrence: isoUtcNow(steadyTime(stores.control)),
+    }),
+  ];
+}
+
+/** Such as on a full drive. */
+function unstartedWork({ scheduler: { standstill } }: ServiceContext): Condition[] {
+  if (standstill === null) return [];
+  const { since, reason } = standstill;
+  // Nobody has to: it is tried every minute.
+  const whatHelps = reason.next?.replace(/ and try again\.$/, ', and all goes on by itself.') ?? '';
+  return [
+    condition(null, {
+      id: 'scheduler',
+      kind: 'run_failed',
+      severity: 'high',
+      title: reason.message.replace(/\.$/, ''),
+      detail:
+        `Nothing has been collected, watched or backed up since ${plainDateTime(since, { timeZone: workspaceTimeZone() })}. ` +
+        withOwnCommand(whatHelps),
+      occurrence: since,
+      target: jobHomeTarget('run_due', null, inboxFocus.job('run_due')),
+    }),
+  ];
+}

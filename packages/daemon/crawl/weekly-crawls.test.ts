@@ -52,6 +52,18 @@ test.each<
   expect(weeklyCrawls.isDue(null, context)).toBe(due);
 });
 
+test('saving a new site puts off its first crawl by nothing, also where the computer is never on at night', async () => {
+  const { call, clock, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace, { time_zone: 'Australia/Sydney' });
+  const due = [];
+  for (const day of [8, 9]) {
+    clock.set(`2026-12-0${day}T22:00:00Z`);
+    await call('sites.update', { siteUid, name: `The name of day ${day}` });
+    due.push(weeklyCrawls.isDue(null, service.context));
+  }
+  expect(due).toEqual([false, true]);
+});
+
 test("what a crawl found at a site's earlier address is no longer told, and the new one is read the next night", async () => {
   const { call, clock, internet, service } = await startWorld({ dueTasks: [] });
   const siteUid = siteIn(service.context.stores.workspace, {

@@ -55,17 +55,20 @@ function siteDue({ stores: { workspace }, jobs }: ServiceContext): SiteRow | und
 
 /** Below zero for a site that isn't due yet. */
 function overdueMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
-  const latest = latestThoroughCrawl(workspace, site);
+  const last = latestThoroughCrawl(workspace, site);
+  const latest = last && isOfPresentAddress(last, site) ? last : null;
+  // After a new address, a site waits as a new one does.
+  const from = latest?.started_at ?? (last ? site.updated_at : site.created_at);
   // A time in the future is that of a clock that has been set right since.
-  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.updated_at));
+  const since = Math.abs(now.getTime() - Date.parse(from));
   const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
   const time = timeOfDay(now, timeZoneOf(site));
   return since - wait - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 
-/** One that stopped after a few pages, as somebody asked it to, is none. After a new address, a site waits as a new one does. */
+/** One that stopped after a few pages, as somebody asked it to, is none. */
 function latestThoroughCrawl({ db }: WorkspaceStore, site: SiteRow): CollectionRunRow | null {
-  const latest = get<CollectionRunRow>(
+  return get<CollectionRunRow>(
     db,
     `SELECT * FROM collection_runs
      WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running'
@@ -73,5 +76,4 @@ function latestThoroughCrawl({ db }: WorkspaceStore, site: SiteRow): CollectionR
      ORDER BY started_at DESC, id DESC LIMIT 1`,
     { siteUid: site.site_uid, kind: CRAWL_RUN },
   );
-  return latest && isOfPresentAddress(latest, site) ? latest : null;
 }

@@ -820,11 +820,14 @@ test('without a login nothing is sent, and the account tells its own prices', as
   expect(await world.call('runs.dfs', { action: 'user_data' })).toMatchObject({
     result: { details: { balanceMicros: 74_930_000, ownPrices: true } },
   });
+  const bought = await price(['a']);
+  const { id } = await confirm(bought.previewId);
   await world.secrets.remove('dataforseo');
-  const { previewId } = await price(['a']);
-  expect(await confirm(previewId)).toMatchObject({ state: 'failed', error: { code: 'unauthorized' } });
-  expect(provider.asked).toEqual(['appendix/user_data']);
-  expect(spent(world)).toBe(0);
+  const { previewId } = await price(['b']);
+  await expect(confirm(previewId)).rejects.toMatchObject({ code: 'unauthorized' });
+  expect(await confirm(bought.previewId)).toMatchObject({ id, state: 'succeeded' });
+  expect(provider.asked).toEqual(['appendix/user_data', 'serp/google/organic/task_post']);
+  expect(spent(world)).toBe(bought.estimatedMicros);
 });
 
 test('a map grid is bought point by point, and the service collects it by itself', async () => {

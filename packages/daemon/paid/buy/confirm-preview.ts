@@ -6,7 +6,7 @@ import type { PaidConfirmResult } from '#shared/daemon-registry/outputs/dfs-runs
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { auditPayload } from '../../prospects/audit-payload.ts';
+import { auditPayload, isPaidAudit } from '../../prospects/audit-payload.ts';
 import { findProspect, saveProspect } from '../../prospects/prospect-site.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -15,6 +15,7 @@ import { dfsPayload } from '../price/dfs-payload.ts';
 import { batchPayload } from '../price/price-batch.ts';
 import { gridPayload } from '../price/price-grid.ts';
 import { priceOf } from '../price/price-of.ts';
+import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
 import { capsFor, goesOverCaps } from '../spend-caps.ts';
 
 interface PaidMethod {
@@ -43,6 +44,13 @@ const METHODS: Record<PaidPreviewMethod, PaidMethod> = {
     payload: (_service, _site, asked) => auditPayload(asked as DaemonInput<'prospect.audit'>),
   },
 };
+
+/** Refuses a confirmation whose job could only fail for want of a login. */
+export async function requireLoginFor(service: ServiceContext, previewId: string): Promise<void> {
+  const { preview, job } = requirePreview(service.stores.control, previewId);
+  const isFree = preview.payload.kind === 'prospect_audit' && !isPaidAudit(preview.payload);
+  if (job === null && !isFree) await requireDataForSeoLogin(service);
+}
 
 /**
  * Starts what a preview priced, once. Nothing here waits between the look at the preview and its being taken, so two

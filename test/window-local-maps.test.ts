@@ -64,6 +64,8 @@ test('the radar is read by keyboard, from pin to pin and from week to week, and 
   await page.getByText('Imported 1 GBP Performance rows (1 keywords).').waitFor();
   await page.getByText('1,234').waitFor();
   await page.getByText('No directory profiles checked yet.').waitFor();
+  await page.getByRole('button', { name: 'Verify Directories' }).click();
+  await page.getByText('No directory profile could be checked. They are found by links').waitFor();
 });
 
 test('a grid is priced for what was typed, bought once its price is confirmed, and collected', async () => {

@@ -61,6 +61,7 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
 ];
 
 const VERIFY = 'Verify Directories (US$0)';
+const ORIGIN = 'They are found by links to them on the home or contact page of the site.';
 
 /** Whether directories can be reached and name the business as it is. */
 export function DirectoryListings({ siteUid }: LensProps) {
@@ -70,7 +71,11 @@ export function DirectoryListings({ siteUid }: LensProps) {
   const check = () =>
     run(async () => {
       const { checked } = await invoke('directories.check', { siteUid });
-      notices.tell(`Verified HTTP status & NAP consistency across ${checked} directory profile(s).`);
+      if (checked > 0) {
+        notices.tell(`Verified HTTP status & NAP consistency across ${checked} directory profile(s).`);
+      } else {
+        notices.tell(`No directory profile could be checked. ${ORIGIN}`, { tone: 'warn' });
+      }
     });
   return (
     <Section
@@ -92,8 +97,8 @@ export function DirectoryListings({ siteUid }: LensProps) {
           'The directory checks could not be read.',
           'Loading the directory checks…',
           <>
-            No directory profiles checked yet. Click <b className="strong">{VERIFY}</b> to check live HTTP &
-            NAP consistency.
+            No directory profiles checked yet. {ORIGIN} Click <b className="strong">{VERIFY}</b> to check live
+            HTTP & NAP consistency.
           </>,
         )}
       />

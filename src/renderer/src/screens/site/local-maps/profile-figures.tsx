@@ -44,11 +44,8 @@ export function ProfileFigures({ siteUid }: LensProps) {
   const sync = () =>
     syncing.run(async () => {
       const { mode, metricsStored, reason } = await invoke('gbp.sync', { siteUid, days: 28 });
-      notices.tell(
-        mode === 'api'
-          ? `Synced ${metricsStored} GBP API metrics.`
-          : reason || 'GBP API not linked; CSV baseline active.',
-      );
+      if (mode === 'api') notices.tell(`Synced ${metricsStored} GBP API metrics.`);
+      else notices.tell(reason || 'GBP API not linked; CSV baseline active.', { tone: 'warn' });
     });
 
   return (

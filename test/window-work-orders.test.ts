@@ -71,7 +71,7 @@ test('the owner has work checked again, is told when its branch moves, and gives
   const repository = new SiteRepository({ 'gas.md': '# Gas\n' });
   await call('sites.update', { siteUid, repoPath: repository.folder });
   const { workOrder } = await call('workOrders.create', {
-    ...{ siteUid, kind: 'page_refresh', title: 'Gas', targetUrls: ['/gas'] },
+    ...{ siteUid, kind: 'page_refresh', title: 'Gas', targetUrls: ['https://acme.example/'] },
   });
   const { id } = workOrder;
   repository.branch('gas', { 'gas.md': '# Gas\n10-year warranty\n' });
@@ -91,6 +91,7 @@ test('the owner has work checked again, is told when its branch moves, and gives
   await page.getByRole('button', { name: 'Mark merged' }).click();
   const question = page.getByRole('alertdialog');
   await question.getByText(moved).waitFor();
+  await question.getByText('It stands for the whole site, so it freezes no routes.').waitFor();
   await question.getByRole('button', { name: 'Cancel' }).click();
   await page.getByText(moved).waitFor();
   await page.getByRole('button', { name: 'Make ready again' }).click();

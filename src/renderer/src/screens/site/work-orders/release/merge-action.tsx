@@ -3,6 +3,8 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import type { BranchMove } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
@@ -47,6 +49,7 @@ interface MergeActionProps {
 /** Records that the change of an order was merged: as its pull request says, or by the commit that the owner names. */
 export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionProps) {
   const { id, title, status, pr_url: prUrl, commit_sha: submitted } = order;
+  const freezes = releaseNamesPages(order.target_urls.flatMap((target) => parsePageUrl(target)?.path ?? []));
   const canLookUp = hasRepo && prUrl !== null;
   const [entersCommit, setEntersCommit] = useState(false);
   const [typed, setTyped] = useState('');
@@ -94,8 +97,10 @@ export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionPr
             ) : (
               'Record the merge without a commit.'
             )}{' '}
-            Drumel logs a release dated today and freezes its routes if there’s no linked release. When the
-            change goes live, confirm the deployment date in Verification trail.
+            {freezes
+              ? 'Drumel logs a release dated today and freezes its routes if there’s no linked release.'
+              : 'Drumel logs a release dated today if there’s no linked release. It stands for the whole site, so it freezes no routes.'}{' '}
+            When the change goes live, confirm the deployment date in Verification trail.
           </p>
         </>
       ),

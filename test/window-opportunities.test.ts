@@ -5,6 +5,7 @@ test('the opportunities are gone through by keyboard, and one of them becomes th
   const world = await startWorld({ seeded: true });
   const { site_uid: siteUid } = (await world.call('sites.get', { slug: 'tidewell-plumbing' })).site;
   const page = await world.window();
+  await page.setViewportSize({ width: 1280, height: 720 });
   const { keyboard } = page;
   const selected = page.locator('tr[aria-current]');
   const inspector = page.getByLabel('Detail Inspector Drawer');
@@ -17,6 +18,9 @@ test('the opportunities are gone through by keyboard, and one of them becomes th
   expect(await selected.innerText()).toBe(first);
   await keyboard.press('Space');
   await inspector.waitFor();
+  // The inspector makes the lists longer, and the entry stays in view.
+  const { y, height } = (await selected.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(720);
   await keyboard.press('j');
   expect(await selected.innerText()).toBe(await rows.nth(1).innerText());
   expect(await selected.innerText()).toContain(

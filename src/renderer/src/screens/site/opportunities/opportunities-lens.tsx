@@ -61,7 +61,11 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
 
   useOpportunityKeys(entries.length > 0, {
     onMove: move,
-    onInspect: toggleInspector,
+    onInspect() {
+      // Which keeps it in view.
+      if (!inspectorOpen) rowAt(index)?.focus({ preventScroll: true });
+      toggleInspector();
+    },
     onDraft: draft,
     onClose: inspectorOpen ? closeInspector : null,
   });

@@ -23,6 +23,12 @@ export function DetailInspector({ entry, segmentLabel, box, onDraft, onClose }: 
     inspector.scrollIntoView({ block: 'start' });
     inspector.focus({ preventScroll: true });
   }, [box, key]);
+  // Beside the lists it makes them narrower, and so longer, until it closes.
+  useEffect(() => {
+    const keepInView = () => document.activeElement?.scrollIntoView({ block: 'nearest' });
+    keepInView();
+    return keepInView;
+  }, []);
 
   const hold = opportunityHold(entry);
   return (

@@ -13,7 +13,7 @@ import rowChoice from '../../row-choice.module.css';
 import type { WorkOrderDraft } from '../../work-orders/work-order-draft.ts';
 import { impactRate, impactSource } from '../simulator/impact-words.ts';
 import styles from './opportunity-radar.module.css';
-import { gain, radarDraft } from './radar-words.ts';
+import { extraClicks, gain, radarDraft } from './radar-words.ts';
 
 type Page = RadarPage<QuickWin>;
 
@@ -128,10 +128,11 @@ function ActivePage({
       ) : (
         <>
           <p>
-            <b>{gain(extra)}</b> extra clicks over {radar.windowDays} days at position {target.position}
+            <b>{gain(extra)}</b> {extraClicks(extra)} over {radar.windowDays} days at position{' '}
+            {target.position}
           </p>
           <p className="small muted num">
-            {formatInt(clicks)} clicks · {impactRate(clicks / impressions)} CTR → {impactRate(target.ctr)} (
+            {plural(clicks, 'click')} · {impactRate(clicks / impressions)} CTR → {impactRate(target.ctr)} (
             {impactSource(target)})
           </p>
           {extra === 0 && <p>The current rate already meets or beats this target.</p>}

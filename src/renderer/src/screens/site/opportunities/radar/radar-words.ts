@@ -33,6 +33,11 @@ export function gain(extra: number): string {
   return extra < 1 ? '<1' : `+${formatInt(extra)}`;
 }
 
+/** What stands after a gain. */
+export function extraClicks(extra: number): string {
+  return extra > 0 && Math.round(extra) <= 1 ? 'extra click' : 'extra clicks';
+}
+
 interface RadarDraft {
   page: RadarPage<QuickWin>;
   /** As the window names it */
@@ -51,8 +56,8 @@ export function radarDraft({ page, label, target, radar, dates }: RadarDraft): W
     title: workOrderTitle(`Review ${label} for “${lead.query}”`),
     rationale: [
       `Search Console, all countries, ${dates}.`,
-      `Across ${plural(queries, 'matching query', 'matching queries')}, this page averaged position ${formatPosition(position)} with ${formatInt(clicks)} clicks from ${formatInt(impressions)} impressions (${impactRate(clicks / impressions)} CTR).`,
-      `At position ${target.position}, a ${impactRate(target.ctr)} CTR (${impactSource(target)}) would mean ${gain(extra)} extra clicks over ${radar.windowDays} days if impressions stayed constant.`,
+      `Across ${plural(queries, 'matching query', 'matching queries')}, this page averaged position ${formatPosition(position)} with ${plural(clicks, 'click')} from ${formatInt(impressions)} impressions (${impactRate(clicks / impressions)} CTR).`,
+      `At position ${target.position}, a ${impactRate(target.ctr)} CTR (${impactSource(target)}) would mean ${gain(extra)} ${extraClicks(extra)} over ${radar.windowDays} days if impressions stayed constant.`,
       'Check the intent and competing pages before proposing changes.',
     ].join(' '),
   };

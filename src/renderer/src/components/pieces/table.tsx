@@ -72,8 +72,9 @@ export function Table<Row>({
   const { columns, sort, onSort } = props;
   const region = useRef<HTMLElement>(null);
   useScrollStop(region);
-  const hasWidths = columns.some(({ width }) => width !== undefined);
   const isInstead = props.rows.length === 0 && props.instead !== undefined;
+  // Nothing else keeps headings apart that are wider than their columns.
+  const hasWidths = !isInstead && columns.some(({ width }) => width !== undefined);
   const minWidth = sumOf(columns, ({ least = SHARED_COLUMN_MIN, width = least }) => width);
   return (
     <section ref={region} className={styles.scroller} aria-label={regionLabel}>
@@ -85,7 +86,7 @@ export function Table<Row>({
         data-density={density}
         data-complete={isInstead ? undefined : complete}
         data-widths={hasWidths ? 'fixed' : undefined}
-        style={hasWidths && !isInstead ? { minWidth } : undefined}
+        style={hasWidths ? { minWidth } : undefined}
       >
         <colgroup>
           {columns.map(({ id, width }) => (

@@ -8,6 +8,7 @@ import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
+import { PagespeedKeyLinks } from '../google-sign-in/console-link.tsx';
 import { useAppSettings } from '../use-app-settings.ts';
 import styles from './connections-group.module.css';
 import { KeyForm } from './key-form.tsx';
@@ -47,10 +48,14 @@ export function PagespeedKeyForm() {
         {saved === null && <NullValue reason="The system keyring cannot be read" />}
       </header>
       {saved === false && (
-        <p className="small muted">
-          Google refuses PageSpeed checks sent without a key, so page speed is not measured until one is
-          saved.
-        </p>
+        <>
+          <p className="small muted">
+            Google refuses PageSpeed checks sent without a key, so page speed is not measured until one is
+            saved. To make one, enable the API in your own Google Cloud project, then create an API key on the
+            Credentials page.
+          </p>
+          <PagespeedKeyLinks />
+        </>
       )}
       <KeyForm
         label={saved ? 'Replace the key' : 'Key'}

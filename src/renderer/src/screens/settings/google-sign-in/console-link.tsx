@@ -20,6 +20,16 @@ export function ConsoleLink({ href, children }: { href: string; children: string
   );
 }
 
+/** The pages on which a key for page speed is made. */
+export function PagespeedKeyLinks() {
+  return (
+    <div className={styles.links}>
+      <ConsoleLink href={GOOGLE_CONSOLE.pageSpeedApi}>PageSpeed Insights API</ConsoleLink>
+      <ConsoleLink href={GOOGLE_CONSOLE.credentials}>Credentials page</ConsoleLink>
+    </div>
+  );
+}
+
 /** The pages on which a project's three interfaces are switched on. */
 export function ApiLinks() {
   return (

@@ -14,7 +14,10 @@ const REFUSALS = {
   no_service: {
     code: UNAVAILABLE,
     message: 'No system keyring can be reached from this desktop login.',
-    next: "Check that your desktop's keyring is running, then try again.",
+    next:
+      process.platform === 'win32'
+        ? 'Sign in at this computer itself, not over SSH, then try again.'
+        : "Check that your desktop's keyring is running, then try again.",
   },
   no_default_keyring: {
     code: UNAVAILABLE,

@@ -103,3 +103,9 @@ test("the owner's listings are checked where anybody may look, and what can't be
   }
   expect(await check([])).toMatchObject({ checked: 0 });
 });
+
+test('a computer that is offline says so, rather than that there are no listings', async () => {
+  const { check, internet } = await worldWithBusiness();
+  internet.remove('www.googleapis.com');
+  await expect(check()).rejects.toThrow('This computer has no internet connection.');
+});

@@ -45,6 +45,8 @@ export async function checkDirectories(
   const rules = new CrawlerRules(http, signal);
   const business = businessOf(workspace, site);
   const listings = given ?? (await findListings(workspace, site, business, { http, rules, signal }));
+  // The site that links to them may only be out of reach.
+  if (!given && listings.length === 0 && !(await isOnline(service, signal))) throw offline();
   let checked = 0;
   const visit = async ({ name, url }: Listing) => {
     const found = await lookAt(service, url, business, rules, signal);

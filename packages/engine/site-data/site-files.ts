@@ -1,9 +1,12 @@
 import { isUtf8 } from 'node:buffer';
+import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { type Dirent, mkdtempSync, rmdirSync, statSync } from 'node:fs';
 import { readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
-import { join, relative, resolve } from 'node:path';
+import { delimiter, isAbsolute, join, relative, resolve } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { promisify } from 'node:util';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { DataDirLayout } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { isInside } from '../storage/is-inside.ts';
@@ -156,11 +159,37 @@ export async function deleteLeftBuilds(
   for (const folder of new Set([layout.worktreesDir, buildsDirOf(layout)])) {
     for (const { name } of await namesIn(folder)) {
       if (activeJobs.has(name)) continue;
-      await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
+      await deleteBuild(join(folder, name));
       deleted += 1;
     }
   }
   return deleted;
+}
+
+/**
+ * Deletes the folder of a build. What ran there may have closed folders to everybody, or have made so many, one in the
+ * other, that no path leads to the last.
+ */
+export async function deleteBuild(folder: string): Promise<void> {
+  try {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch (error) {
+    if (process.platform === 'win32') throw error;
+    const run = promisify(execFile);
+    // Files keep their rights: they can be the very ones that the site's repository has installed.
+    const opens = ['-type', 'd', '!', '-perm', '-700', '-execdir', 'chmod', 'u+rwx', '{}', ';'];
+    // It refuses to run programs where any of them could be in the folder that it looks at.
+    const PATH = process.env.PATH?.split(delimiter).filter(isAbsolute).join(delimiter);
+    await run('find', [folder, ...opens], { env: { PATH } }).catch(() => {});
+    await run('rm', ['-rf', folder]).catch(() => {
+      throw new AppError(
+        'storage_unavailable',
+        `The system doesn't let the folder of a build be deleted: ${folder}`,
+        {},
+        'Delete it yourself, then try again.',
+      );
+    });
+  }
 }
 
 /** Takes the entries that name the site out of a log. The file stays the same one, since somebody may write to it. */

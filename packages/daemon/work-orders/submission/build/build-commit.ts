@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
+import { deleteBuild } from '#engine/site-data/site-files.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type {
   LocalBuildEvidence,
@@ -72,7 +72,7 @@ export async function buildCommit(
   const place = join(buildsDirOf(layout), helpers.jobId);
   const [tree, home] = [join(place, 'tree'), join(place, 'home')];
   try {
-    await rm(place, { recursive: true, force: true });
+    await deleteBuild(place);
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
     // With packages of its own, a change could check itself. Those that the repository has installed take their place.
     const files = await exportTree(code, change.head, tree, (path) => !isPackage(path));
@@ -100,7 +100,7 @@ export async function buildCommit(
       },
     };
   } finally {
-    await rm(place, { recursive: true, force: true, maxRetries: 3 });
+    await deleteBuild(place);
   }
 }
 

@@ -196,6 +196,20 @@ test.runIf(hasSandbox)(
   },
 );
 
+test('a build leaves no folder behind, however deep it made them and whomever it shut out', async () => {
+  const nest = `
+import { chmodSync, mkdirSync } from 'node:fs';
+mkdirSync('closed/in/it', { recursive: true });
+for (const folder of ['closed/in/it', 'closed/in', 'closed']) chmodSync(folder, 0);
+for (let depth = 0; depth < 30; depth += 1) {
+  mkdirSync('x'.repeat(200));
+  process.chdir('x'.repeat(200));
+}
+chmodSync('..', 0o500);
+chmodSync('.', 0);`;
+  expect(await build({ check: 'node nest.mjs' }, { 'nest.mjs': nest })).toMatchObject({ outcome: 'passed' });
+});
+
 test('without a sandbox, packages lie in the site’s own folder, and its other parts are the submitted ones', async ({
   skip,
 }) => {

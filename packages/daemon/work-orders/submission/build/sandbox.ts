@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
-import { existsSync, readdirSync, readlinkSync, realpathSync } from 'node:fs';
+import { existsSync, globSync, readdirSync, readlinkSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, join, relative } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import { promisify } from 'node:util';
 import { isInside } from '#engine/storage/is-inside.ts';
 import { bringPackages, copyPackages, PACKAGES_CHANGE, type PackagePlace } from './bring-packages.ts';
@@ -66,6 +66,8 @@ const DEVICES = ['--dev', '/dev', '--proc', '/proc'];
  */
 const SYSTEM = /^(?:s?bin|lib(?:x?32|64)?|usr|etc|opt|nix|gnu|snap|sys)$/;
 const HOMEBREW = '/home/linuxbrew/.linuxbrew';
+/** XAMPP keeps sites and their databases among its programs. Homebrew has a folder for those, `var`. */
+const XAMPP = '/opt/lampp';
 
 const TOO_MANY_PACKAGES = `The repository has more packages than the sandbox for builds takes. ${ASK_GITHUB}`;
 /** The exit code for packages that turn out to be something else. */
@@ -104,7 +106,7 @@ async function bubblewrap(place: BuildPlace): Promise<Sandbox> {
   const args = [
     ...ISOLATED,
     ...DEVICES,
-    ...showPrograms([homedir(), ...hidden]),
+    ...showPrograms([homedir(), XAMPP, ...hidden]),
     ...['--bind', tree, INSIDE.tree, '--bind', home, INSIDE.home],
     ...mounts.flatMap(({ source, path }) => ['--ro-bind', source, join(INSIDE.tree, path)]),
   ];
@@ -174,7 +176,8 @@ function installedPrograms(): string[] {
     .filter((folder) => isAbsolute(folder))
     .filter((folder) => isInside(folder, homedir()) || existsSync(join(folder, 'node')))
     .flatMap((folder) => [join(folder), join(folder, '../lib/node_modules')]);
-  return [...new Set([...folders, corepackFolder(), HOMEBREW])].filter((folder) => existsSync(folder));
+  const homebrew = globSync(`${HOMEBREW}/*`).filter((folder) => basename(folder) !== 'var');
+  return [...new Set([...folders, corepackFolder(), ...homebrew])].filter((folder) => existsSync(folder));
 }
 
 async function withoutSandbox(place: BuildPlace, isolation: string): Promise<Sandbox> {

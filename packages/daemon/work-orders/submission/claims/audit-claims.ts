@@ -1,6 +1,6 @@
-import { setImmediate } from 'node:timers/promises';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
+import { ClaimsThread } from './claims-thread.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
@@ -12,6 +12,8 @@ import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
 export interface ChangedText {
   added: string;
   removed: string;
+  /** The path of a file that says too much for anybody to check. */
+  unread?: string;
 }
 
 type Finding = ClaimAudit['findings'][number];
@@ -29,25 +31,27 @@ interface Auditor<Found extends Said> {
 const MOST_DOUBTS = 200;
 
 /** Holds every business claim of a change against the facts that stand for it. */
-export async function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
+export async function auditClaims(texts: ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
+  using thread = new ClaimsThread();
+  return await thread.run('auditTexts', texts, grounds);
+}
+
+/** What `auditClaims` does in its thread. */
+export function auditTexts(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
   const findings = new Map<string, Finding>();
-  let doubts = 0;
-  const [added, removed]: [string[], string[]] = [[], []];
-  for (const text of texts) {
-    // A change can be long, and others want to be answered in the meantime.
-    await setImmediate();
-    added.push(...shownTexts(text.added));
-    removed.push(...shownTexts(text.removed));
+  for (const { unread } of texts) {
+    if (unread !== undefined && findings.size < MOST_DOUBTS) findings.set(`file ${unread}`, doubtOf(unread));
   }
-  const audit = async <Found extends Said>({ category, find, judge, named }: Auditor<Found>) => {
+  let doubts = findings.size;
+  const added = texts.flatMap((text) => shownTexts(text.added));
+  const removed = texts.flatMap((text) => shownTexts(text.removed));
+  const audit = <Found extends Said>({ category, find, judge, named }: Auditor<Found>) => {
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
     for (const text of removed) {
-      await setImmediate();
       for (const claim of find(text)) before.add(claim.value, named(claim));
     }
     for (const text of added) {
-      await setImmediate();
       for (const claim of find(text)) {
         if (doubts >= MOST_DOUBTS) return;
         const judgement = judge(claim);
@@ -62,8 +66,8 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
       }
     }
   };
-  for (const kind of CLAIM_KINDS) await audit(auditorOf(kind, grounds));
-  await audit(suburbAuditor(grounds));
+  for (const kind of CLAIM_KINDS) audit(auditorOf(kind, grounds));
+  audit(suburbAuditor(grounds));
   const all = [...findings.values()];
   const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
   const verifiedCount = count('verified');
@@ -72,6 +76,16 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
     verifiedCount,
     unverifiedCount: count('unverified'),
     findings: all.sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified')),
+  };
+}
+
+function doubtOf(unread: string): Finding {
+  return {
+    category: 'file',
+    extracted: `${unread} (too long to check: leave generated data out of the change)`,
+    status: 'unverified',
+    matchedFactKey: null,
+    detail: 'It was not checked: the file, or the change as a whole, is too long for that.',
   };
 }
 

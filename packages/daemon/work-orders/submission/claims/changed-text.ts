@@ -1,8 +1,8 @@
-import { setImmediate } from 'node:timers/promises';
 import type { SiteCode } from '../../../repositories/site-code.ts';
-import { readBlobs } from '../../repository/read-blobs.ts';
+import { beginningOfBlob, readBlobs, sizesOf } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
+import { ClaimsThread } from './claims-thread.ts';
 import { standingLines } from './standing-lines.ts';
 
 /** Files that say nothing to a visitor. */
@@ -11,38 +11,81 @@ const SILENT =
 /** These are read as text whatever is in them. */
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
-const LARGEST = 20_000_000;
+/** Git, too, tells by so many bytes whether a file is a text. */
+const BEGINNING = 8_000;
+
+/** How long files may be in bytes, and what is changed in them in characters: each by itself, and all together. */
+const LONGEST_FILES = [20_000_000, 100_000_000] as const;
+const LONGEST_CHANGES = [1_000_000, 20_000_000] as const;
 
 /** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
 export async function changedTexts(code: SiteCode, files: readonly ChangedFile[]): Promise<ChangedText[]> {
   const spoken = files.filter(
     ({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path),
   );
-  const texts = new Map<string, string>();
-  const named = new Set(
-    spoken.filter(({ path }) => TEXT.test(path)).flatMap(({ before, after }) => [before, after]),
-  );
-  const objects = [...new Set(spoken.flatMap(({ before, after }) => [before, after]))].filter(
-    (object) => object !== null,
-  );
-  let at = 0;
-  for await (const content of readBlobs(code, objects)) {
-    const object = objects[at]!;
-    const isText =
-      content.length <= LARGEST && (named.has(object) || !content.subarray(0, 8_000).includes(0));
-    texts.set(object, isText ? content.toString().replaceAll('\0', '') : '');
-    at += 1;
-  }
+  const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
+  const [added, removed] = [new Room(LONGEST_CHANGES), new Room(LONGEST_CHANGES)];
   const changed: ChangedText[] = [];
-  for (const { before, after } of spoken) {
-    await setImmediate();
-    const [old, now] = [before, after].map((object) => (object && texts.get(object)) || '') as [
-      string,
-      string,
-    ];
-    changed.push(changedText(old, now));
+  using thread = new ClaimsThread();
+  for await (const { file, old, now } of textsOf(code, spoken)) {
+    const text = now === null ? null : await thread.run('changedText', old, now);
+    const isRead = text !== null && added.takes(text.added);
+    changed.push({
+      added: isRead ? text.added : '',
+      removed: text !== null && removed.takes(text.removed) ? text.removed : '',
+      // A page that only moves says nothing new.
+      ...(!isRead && !stood.has(file.after) && { unread: file.path }),
+    });
   }
   return changed;
+}
+
+interface FileTexts {
+  file: ChangedFile;
+  old: string;
+  /** Null where it is too long to be read. */
+  now: string | null;
+}
+
+/** What files said and say, each as it is asked for. Whatever is no text says nothing. */
+async function* textsOf(code: SiteCode, files: readonly ChangedFile[]): AsyncGenerator<FileTexts> {
+  const objects = files.flatMap(({ before, after }) => [before, after]).filter((object) => object !== null);
+  const sizes = await sizesOf(code, objects);
+  const room = new Room(LONGEST_FILES);
+  const areShort = objects.map((object) => room.takes({ length: sizes.get(object)! }));
+  const isShort = areShort.values();
+  await using contents = readBlobs(
+    code,
+    objects.filter((_, at) => areShort[at]),
+  );
+  const read = async (path: string, object: string | null) => {
+    if (object === null) return '';
+    const content: Buffer | null = isShort.next().value ? (await contents.next()).value : null;
+    const beginning = content ?? (await beginningOfBlob(code, object, BEGINNING));
+    if (!TEXT.test(path) && beginning.subarray(0, BEGINNING).includes(0)) return '';
+    return content?.toString().replaceAll('\0', '') ?? null;
+  };
+  for (const file of files) {
+    const old = await read(file.path, file.before);
+    yield { file, old: old ?? '', now: await read(file.path, file.after) };
+  }
+}
+
+/** Keeps count, so that a change is read in some minutes and fits into the memory. */
+class Room {
+  readonly #most: number;
+  #left: number;
+
+  constructor([most, mostOfAll]: readonly [number, number]) {
+    this.#most = most;
+    this.#left = mostOfAll;
+  }
+
+  takes({ length }: { length: number }): boolean {
+    if (length > Math.min(this.#most, this.#left)) return false;
+    this.#left -= length;
+    return true;
+  }
 }
 
 /** Lines so near to a changed one can tell what it speaks of. */

@@ -47,6 +47,8 @@ function* sameLines(
   to: Pair,
   [isFirst, ...further] = FIRST_TO_STAND,
 ): Generator<Pair> {
+  // So it is between most pairs of a long text.
+  if (from.old === to.old || from.now === to.now) return;
   if (!isFirst) {
     yield* neighbours(old, now, from, to);
     return;

@@ -4,13 +4,13 @@ import { openRepository } from '../../repositories/open-repository.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
-export async function* readBlobs(code: SiteCode, objects: readonly string[]): AsyncGenerator<Buffer> {
-  let left = objects.length;
-  for await (const content of contentsIn(outputOf(code, ['--batch'], objects))) {
-    left -= 1;
-    yield content;
-  }
-  if (left > 0) throw new Error('Git ended before every file was read.');
+export function readBlobs(code: SiteCode, objects: readonly string[]): AsyncGenerator<Buffer> {
+  return contentsIn(outputOf(code, ['--batch'], objects));
+}
+
+/** The content of a stored file piece by piece, however long it is. */
+export function readBlob(code: SiteCode, object: string): AsyncGenerator<Buffer> {
+  return outputOf(code, ['blob', object]);
 }
 
 /** How many bytes stored files have. None of them is read for it. */
@@ -21,16 +21,6 @@ export async function sizesOf(code: SiteCode, objects: readonly string[]): Promi
     return [object, Number(size)] as const;
   });
   return new Map(sizes);
-}
-
-/** The first bytes of a stored file, however long it is. */
-export async function beginningOfBlob(code: SiteCode, object: string, length: number): Promise<Buffer> {
-  let beginning = Buffer.alloc(0);
-  for await (const chunk of outputOf(code, ['blob', object])) {
-    beginning = Buffer.concat([beginning, chunk]);
-    if (beginning.length >= length) break;
-  }
-  return beginning.subarray(0, length);
 }
 
 /** What `cat-file` says of the objects that it is given, for as long as anybody listens. */
@@ -45,13 +35,14 @@ async function* outputOf(
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });
-  // Whatever fails, it ends before it has said everything.
+  // Whatever fails, it ends with another code than 0.
   reader.on('error', () => {});
-  const over = new Promise((resolve) => reader.once('close', resolve));
+  const over = new Promise<number | null>((resolve) => reader.once('close', resolve));
   reader.stdin.on('error', () => {});
   reader.stdin.end(objects.map((object) => `${object}\n`).join(''));
   try {
     yield* reader.stdout;
+    if ((await over) !== 0) throw new Error('Git ended before every file was read.');
   } finally {
     reader.kill('SIGKILL');
     await over;

@@ -196,6 +196,13 @@ test.runIf(hasSandbox)(
   },
 );
 
+test('a build has long files whole', async () => {
+  const film = `${'x'.repeat(21_000_000)}end`;
+  const check = 'tail -c 4 film.mov; wc -c < film.mov; ls -l film.mov | cut -c 1-10';
+  const { evidence } = await build({ check }, { 'film.mov': film, 'index.html': 'Film' });
+  expect(evidence?.outputSnippet).toBe('xend21000003\n-rw-------');
+});
+
 test('a build leaves no folder behind, however deep it made them and whomever it shut out', async () => {
   const nest = `
 import { chmodSync, mkdirSync } from 'node:fs';

@@ -1,18 +1,25 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createWriteStream, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
 import { runGit } from '../../../repositories/run-git.ts';
 import type { SiteCode } from '../../../repositories/site-code.ts';
-import { readBlobs } from '../../repository/read-blobs.ts';
+import { readBlob, readBlobs } from '../../repository/read-blobs.ts';
+import { CannotBuild } from './cannot-build.ts';
 
 interface TreeFile {
   mode: string;
   object: string;
+  /** In bytes. */
+  size: number;
   path: string;
 }
 
 const LINK = '120000';
 const EXECUTABLE = '100755';
+/** Longer files are never whole in memory: a few megabytes in git can be some gigabytes. */
+const LONG = 20_000_000;
 
 /** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
 export async function exportTree(
@@ -22,23 +29,36 @@ export async function exportTree(
   isWanted: (path: string) => boolean = () => true,
 ): Promise<string[]> {
   const files = (await filesOf(code, commit)).filter(({ path }) => isWanted(path));
+  if (files.reduce((sum, { size }) => sum + size, 0) > (freeBytesAt(folder) ?? Infinity) / 2) {
+    throw new CannotBuild("The site's files would take up half of the free disk space.");
+  }
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
   const links: (() => void)[] = [];
+  const isLong = ({ size }: TreeFile) => size > LONG;
+  const short = files.filter((file) => !isLong(file));
   const contents = readBlobs(
     code,
-    files.map(({ object }) => object),
+    short.map(({ object }) => object),
   );
   let at = 0;
   for await (const content of contents) {
-    const { path, mode } = files[at]!;
+    const { path, mode } = short[at]!;
     const target = join(folder, path);
     if (mode === LINK) links.push(() => makeLink(content.toString(), target));
-    else writeFileSync(target, content, { flag: 'wx', mode: mode === EXECUTABLE ? 0o700 : 0o600 });
+    else writeFileSync(target, content, { flag: 'wx', mode: rightsOf(mode) });
     at += 1;
+  }
+  for (const { path, mode, object } of files.filter(isLong)) {
+    const target = createWriteStream(join(folder, path), { flags: 'wx', mode: rightsOf(mode) });
+    await pipeline(readBlob(code, object), target);
   }
   for (const make of links) make();
   return files.map(({ path }) => path);
+}
+
+function rightsOf(mode: string): number {
+  return mode === EXECUTABLE ? 0o700 : 0o600;
 }
 
 /** Windows lets hardly anybody make links. Git then writes down where they lead. */
@@ -78,14 +98,14 @@ function lacking(where: string): string {
 
 /** Without submodules, whose files are in other repositories. */
 async function filesOf(code: SiteCode, commit: string): Promise<TreeFile[]> {
-  const answer = await runGit(code, 'ls-tree', '-r', '-z', '--full-tree', commit);
+  const answer = await runGit(code, 'ls-tree', '-r', '-l', '-z', '--full-tree', commit);
   const files = answer
     .split('\0')
     .filter(Boolean)
     .map((line) => {
       const tab = line.indexOf('\t');
-      const [mode = '', type, object = ''] = line.slice(0, tab).split(' ');
-      return { mode, type, object, path: line.slice(tab + 1) };
+      const [mode = '', type, object = '', size] = line.slice(0, tab).split(/ +/);
+      return { mode, type, object, size: Number(size), path: line.slice(tab + 1) };
     })
     .filter(({ type }) => type === 'blob');
   // Git makes no such path, but reads one that somebody else made. On Windows, a backslash leads on too.

@@ -591,9 +591,10 @@ test('a page that is too long to check is doubted by its name, unless it is no t
   const code = await codeIn(repository.folder);
   const texts = await changedTexts(code, await changedFiles(code, base, head));
   const { findings } = await auditClaims(texts, grounds);
-  expect(findings.map(({ extracted }) => extracted.replace(/ \(too long to check: .*\)$/, ' …'))).toEqual([
+  const doubts = findings.map(({ extracted }) => extracted.replace(/ \(too long to check: .*\)$/, ' …'));
+  expect(doubts.sort()).toEqual([
+    ...['$49', 'Lifetime warranty'],
     ...['areas.json …', 'hidden.html …', 'unlocked.html …'],
-    ...['Lifetime warranty', '$49'],
   ]);
 });
 

@@ -1,5 +1,5 @@
 import type { SiteCode } from '../../../repositories/site-code.ts';
-import { beginningOfBlob, readBlobs, sizesOf } from '../../repository/read-blobs.ts';
+import { readBlob, readBlobs, sizesOf } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
 import { ClaimsThread } from './claims-thread.ts';
@@ -11,64 +11,80 @@ const SILENT =
 /** These are read as text whatever is in them. */
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
-/** Git, too, tells by so many bytes whether a file is a text. */
-const BEGINNING = 8_000;
 
-/** How long files may be in bytes, and what is changed in them in characters: each by itself, and all together. */
+/** In bytes: how long a file may be that is compared, and all of them together. */
 const LONGEST_FILES = [20_000_000, 100_000_000] as const;
+/** In characters: how much of a file may be new, or gone, and of all of them together. */
 const LONGEST_CHANGES = [1_000_000, 20_000_000] as const;
 
 /** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
 export async function changedTexts(code: SiteCode, files: readonly ChangedFile[]): Promise<ChangedText[]> {
-  const spoken = files.filter(
-    ({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path),
-  );
-  const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
-  const [added, removed] = [new Room(LONGEST_CHANGES), new Room(LONGEST_CHANGES)];
+  const spoken = files
+    .filter(({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path))
+    // What is deleted comes last, so that it takes no room away from what stays.
+    .sort((one, other) => Number(one.after === null) - Number(other.after === null));
+  const sizes = await sizesOf(code, spoken.flatMap(objectsOf));
+  const room = new Room(LONGEST_FILES);
+  const isShort = ({ before, after }: ChangedFile) => room.takes(sizes.get(after ?? before ?? '') ?? 0);
+  const { short = [], long = [] } = Object.groupBy(spoken, (file) => (isShort(file) ? 'short' : 'long'));
+  const unread: ChangedFile[] = [];
+  for (const file of long) {
+    if (file.after === null) continue;
+    if (TEXT.test(file.path) || !(await isBinary(readBlob(code, file.after)))) unread.push(file);
+  }
+
   const changed: ChangedText[] = [];
+  const [added, removed] = [new Room(LONGEST_CHANGES), new Room(LONGEST_CHANGES)];
   using thread = new ClaimsThread();
-  for await (const { file, old, now } of textsOf(code, spoken)) {
-    const text = now === null ? null : await thread.run('changedText', old, now);
-    const isRead = text !== null && added.takes(text.added);
+  for await (const { file, old, now } of textsOf(code, short, sizes)) {
+    const text = await thread.run('changedText', old, now);
+    const isRead = added.takes(text.added.length);
+    if (!isRead) unread.push(file);
     changed.push({
       added: isRead ? text.added : '',
-      removed: text !== null && removed.takes(text.removed) ? text.removed : '',
-      // A page that only moves says nothing new.
-      ...(!isRead && !stood.has(file.after) && { unread: file.path }),
+      removed: removed.takes(text.removed.length) ? text.removed : '',
     });
   }
-  return changed;
+  // A page that only moves says nothing new.
+  const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
+  const doubted = unread.filter(({ after }) => !stood.has(after));
+  return [...changed, ...doubted.map(({ path }) => ({ added: '', removed: '', unread: path }))];
 }
 
-interface FileTexts {
-  file: ChangedFile;
-  old: string;
-  /** Null where it is too long to be read. */
-  now: string | null;
+function objectsOf({ before, after }: ChangedFile): string[] {
+  return [before, after].filter((object) => object !== null);
 }
 
-/** What files said and say, each as it is asked for. Whatever is no text says nothing. */
-async function* textsOf(code: SiteCode, files: readonly ChangedFile[]): AsyncGenerator<FileTexts> {
-  const objects = files.flatMap(({ before, after }) => [before, after]).filter((object) => object !== null);
-  const sizes = await sizesOf(code, objects);
-  const room = new Room(LONGEST_FILES);
-  const areShort = objects.map((object) => room.takes({ length: sizes.get(object)! }));
-  const isShort = areShort.values();
-  await using contents = readBlobs(
-    code,
-    objects.filter((_, at) => areShort[at]),
-  );
+/** What files said and say, each as it is asked for. Whatever is no text says nothing, nor does what was too long. */
+async function* textsOf(
+  code: SiteCode,
+  files: readonly ChangedFile[],
+  sizes: ReadonlyMap<string, number>,
+): AsyncGenerator<{ file: ChangedFile; old: string; now: string }> {
+  const isLong = (object: string) => sizes.get(object)! > LONGEST_FILES[0];
+  const objects = files.flatMap(objectsOf).filter((object) => !isLong(object));
+  await using contents = readBlobs(code, objects);
   const read = async (path: string, object: string | null) => {
-    if (object === null) return '';
-    const content: Buffer | null = isShort.next().value ? (await contents.next()).value : null;
-    const beginning = content ?? (await beginningOfBlob(code, object, BEGINNING));
-    if (!TEXT.test(path) && beginning.subarray(0, BEGINNING).includes(0)) return '';
-    return content?.toString().replaceAll('\0', '') ?? null;
+    if (object === null || isLong(object)) return '';
+    const content: Buffer = (await contents.next()).value;
+    const isText = TEXT.test(path) || !(await isBinary([content]));
+    return isText ? content.toString().replaceAll('\0', '') : '';
   };
   for (const file of files) {
     const old = await read(file.path, file.before);
-    yield { file, old: old ?? '', now: await read(file.path, file.after) };
+    yield { file, old, now: await read(file.path, file.after) };
   }
+}
+
+/** Git, too, tells it by so many bytes. */
+async function isBinary(pieces: Iterable<Buffer> | AsyncIterable<Buffer>): Promise<boolean> {
+  let left = 8_000;
+  for await (const piece of pieces) {
+    if (piece.subarray(0, left).includes(0)) return true;
+    left -= piece.length;
+    if (left <= 0) break;
+  }
+  return false;
 }
 
 /** Keeps count, so that a change is read in some minutes and fits into the memory. */
@@ -81,7 +97,7 @@ class Room {
     this.#left = mostOfAll;
   }
 
-  takes({ length }: { length: number }): boolean {
+  takes(length: number): boolean {
     if (length > Math.min(this.#most, this.#left)) return false;
     this.#left -= length;
     return true;

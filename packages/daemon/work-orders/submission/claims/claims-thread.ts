@@ -4,8 +4,8 @@ import { Worker } from 'node:worker_threads';
 import type { ClaimsRequest, ClaimsTasks } from './claims-worker.ts';
 
 /**
- * Reads what agents hand in while the service goes on answering: a text can be made so that it takes minutes. The thread
- * starts with its first task, and does one after the other.
+ * Reads what agents hand in. A text can be made so that it takes minutes, and neither the service nor its store work, on
+ * which the window waits, may stand still for so long. The thread starts with its first task, and does one after the other.
  */
 export class ClaimsThread implements Disposable {
   #worker: Worker | null = null;

@@ -66,6 +66,10 @@ test('what is missing is told with the day that it should be there', () => {
   });
   const early = readBack(input(steady(20, 40), { final: 8, today: '2026-11-21' }));
   expect(early).toMatchObject({ verdict: 'worked', windowDays: 7, isFinal: false, readyDate: TODAY });
+  // All that are final count, also those that aren't compared before their week is whole.
+  const between = readBack(input(steady(20, 20), { final: 12, today: '2026-11-25' }));
+  expect(between.windowDays).toBe(7);
+  expect(between.blockers[0]).toMatchObject({ have: 12, need: 14 });
   // Google is late: the day has come without the figures.
   expect(readBack(input(steady(20, 40), { final: 8 }))).toMatchObject({ isFinal: false, readyDate: null });
 });

@@ -46,6 +46,8 @@ interface Progress {
   /** The length of the periods now, and the one at which more days change nothing any more. */
   days: number;
   needed: number;
+  /** How many of the needed days are final. */
+  finalDays: number;
   isFinal: boolean;
   readyDate: string | null;
 }
@@ -104,7 +106,8 @@ function progressOf(input: ReadBackInput): Progress {
   const isEnough = met || days < METHOD.min_window_days;
   const estimate = WEEK * Math.ceil((days * need) / have / WEEK);
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, estimate));
-  const isWhole = days === needed && periods.after.length === days;
+  const finalDays = periodsOf(input, needed).after.length;
+  const isWhole = days === needed && finalDays === days;
   // Figures that begin around the release or after it leave nothing to compare with, whatever is still missing.
   const isHopeless =
     daysFrom(releaseDate, dataThrough) >= needed &&
@@ -113,7 +116,7 @@ function progressOf(input: ReadBackInput): Progress {
   const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
   // Nobody knows where no figures come in, or that day has come without them.
   const isExpected = dataThrough !== null && expected > today && !isFinal;
-  return { reached, days, needed, isFinal, readyDate: isWhole || isExpected ? expected : null };
+  return { reached, days, needed, finalDays, isFinal, readyDate: isWhole || isExpected ? expected : null };
 }
 
 /** How short and how long the periods may be: no longer than the figures reach back, unless that is too little anyway. */
@@ -222,13 +225,13 @@ function compare({ before, after }: Periods, days: number) {
 type Missing = Pick<ReadBackBlocker, 'reason' | 'have' | 'need'> & Partial<ReadBackBlocker>;
 
 function blockersOf(
-  { before, after }: Periods,
+  { before }: Periods,
   tests: readonly ReadBackMetricTest[],
-  { reached, needed, isFinal, readyDate }: Progress,
+  { reached, needed, finalDays, isFinal, readyDate }: Progress,
 ): ReadBackBlocker[] {
   const missing: Missing[] = [];
   if (!isFinal) {
-    missing.push({ reason: 'awaiting_final_post_days', unit: 'days', have: after.length, need: needed });
+    missing.push({ reason: 'awaiting_final_post_days', unit: 'days', have: finalDays, need: needed });
   }
   if (before.length < METHOD.min_window_days) {
     const need = METHOD.min_window_days;

@@ -50,9 +50,9 @@ export function classificationOf(
     };
   }
   const notes = {
-    both: 'No brand terms and no service areas are set, so searches cannot be told apart by kind.',
+    both: 'No brand terms and no service areas are set, so searches for the brand and most local ones count among the others.',
     brand: 'No brand terms are set, so searches for the brand count among the others.',
-    areas: 'No service areas are set, so local searches cannot be told from others.',
+    areas: 'No service areas are set, so most local searches count among the others.',
   };
   if (missingTerms.length === 2) {
     return { classification: 'not_classified', missingTerms, classificationNote: notes.both };

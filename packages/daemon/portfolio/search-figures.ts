@@ -4,6 +4,7 @@ import {
   getNonBrandClicks,
   getPropertyDays,
   type PropertyDay,
+  sinceShown,
 } from '#engine/storage/warehouse/property-days.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
@@ -34,6 +35,8 @@ interface CollectedSite {
   site: SiteRow;
   property: SearchProperty;
   days: Days;
+  /** Those since Google first showed the site: all but the latest total goes by them. */
+  shown: Days;
 }
 
 const PERIOD = 28;
@@ -102,7 +105,7 @@ function latestFigures(
   const collected = sites.flatMap(({ site, property }): CollectedSite[] => {
     if (!property?.dataThrough) return [];
     const days = getPropertyDays(gsc, property, addDays(oldest, 1 - TREND), newest);
-    return [{ site, property, days: new Map(days.map((day) => [day.date, day])) }];
+    return [{ site, property, days: byDate(days), shown: byDate(sinceShown(gsc, property, days)) }];
   });
   const through = commonSearchDay(
     collected.map(({ days }) => days),
@@ -110,7 +113,7 @@ function latestFigures(
   );
   const figures = collected.map((site): [string, PeriodFigures & Trend] => [
     site.site.site_uid,
-    { ...periodUpTo(gsc, site, through), ...trendUpTo(site.days, through) },
+    { ...periodUpTo(gsc, site, through), ...trendUpTo(site.shown, through) },
   ]);
   // A site without a property is known to have nothing to compare.
   const unlinked = sites
@@ -128,12 +131,12 @@ function trendUpTo(days: Days, through: string): Trend {
 }
 
 function periodUpTo(gsc: GscStore, collected: CollectedSite, end: string): PeriodFigures {
-  const { days } = collected;
+  const { days, shown } = collected;
   const last = datesBetween(addDays(end, -MOST_DAYS_BEHIND), end).findLast((date) => days.has(date)) ?? end;
   const latest = periodTotals(days, last);
   return {
     gsc_clicks_28d: latest.clicks,
-    gsc_clicks_prev_28d: periodTotals(days, addDays(last, -PERIOD)).clicks,
+    gsc_clicks_prev_28d: periodTotals(shown, addDays(last, -PERIOD)).clicks,
     gsc_impressions_28d: latest.impressions,
     gsc_avg_position_28d: latest.position,
     gsc_daily_sparkline: dailyClicks(gsc, collected, datesUpTo(last, PERIOD)),
@@ -143,11 +146,11 @@ function periodUpTo(gsc: GscStore, collected: CollectedSite, end: string): Perio
 /** Without the searches for the brand itself, where these are told apart. */
 function dailyClicks(
   gsc: GscStore,
-  { site, property, days }: CollectedSite,
+  { site, property, shown }: CollectedSite,
   dates: string[],
 ): (number | null)[] {
   const { gsc_ruleset_hash: ruleset, brand_exclude_regex: brand } = site;
-  if (!ruleset || !brand) return dates.map((date) => days.get(date)?.clicks ?? null);
+  if (!ruleset || !brand) return dates.map((date) => shown.get(date)?.clicks ?? null);
   const clicks = getNonBrandClicks(gsc, property, ruleset, dates[0]!, dates.at(-1)!);
   return dates.map((date) => clicks.get(date) ?? null);
 }
@@ -156,6 +159,10 @@ function dailyClicks(
 function periodTotals(days: Days, last: string) {
   const known = datesUpTo(last, PERIOD).flatMap((date) => days.get(date) ?? []);
   return known.length === PERIOD ? searchTotals(known) : { clicks: null, impressions: null, position: null };
+}
+
+function byDate(days: readonly PropertyDay[]): Days {
+  return new Map(days.map((day) => [day.date, day]));
 }
 
 function datesUpTo(last: string, count: number): string[] {

@@ -3,14 +3,20 @@ import { run } from '#engine/storage/query.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
+import { sortQueries } from './follow-settings.ts';
 
-const DAYS = { last: '2026-12-04', count: 70, day: () => ({ clicks: 7, pages: { '/': 7 } }) };
+const DAYS = {
+  last: '2026-12-04',
+  count: 70,
+  day: () => ({ clicks: 7, pages: { '/': 7 }, queries: { 'hot water': 7 } }),
+};
 const KEPT =
   "The history of sc-domain:fern.example is kept, and shows again once that property is chosen in the site's settings";
 
 test('a site that moved is told where its history is, and has it again with its earlier property', async () => {
   const { call, service } = await startWorld({ dueTasks: [] });
   const siteUid = searchedSite(service.context.stores, 'fern', DAYS, {
+    brand_exclude_regex: 'fern',
     sitemap_url: 'https://fern.example/map.xml',
     bing_site_url: 'https://elsewhere.example/',
   });
@@ -39,12 +45,38 @@ test('a site that moved is told where its history is, and has it again with its 
     gsc.db,
     `DELETE FROM gsc_daily_site WHERE date < '2026-11-20' AND source_id = (SELECT max(source_id) FROM gsc_sources)`,
   );
+  await sortQueries(service.context, siteUid);
   const { previous, current, caveats } = await call('site.history', { siteUid });
   expect([previous.clicks, current.clicks]).toEqual([null, 15 * 7]);
   expect(caveats).toContain(`Search Console figures begin on 20 Nov 2026. ${KEPT}.`);
   const { gscCoverage, timeline } = await call('site.timeline', { siteUid });
   expect(gscCoverage.label).toBe(`Collected to 4 Dec 2026 · ${KEPT}`);
-  expect(timeline.find(({ date }) => date === '2026-11-19')).toMatchObject({ gscClicks: null });
+  const clicksOn = (day: string) => {
+    const { gscClicks, gscNonBrandClicks } = timeline.find(({ date }) => date === day)!;
+    return [gscClicks, gscNonBrandClicks];
+  };
+  expect([clicksOn('2026-11-19'), clicksOn('2026-11-20')]).toEqual([
+    [null, null],
+    [7, 7],
+  ]);
+  const { daily, ...changes } = await call('site.investigation', { siteUid, days: 14 });
+  expect(changes).toMatchObject({
+    previous: { clicks: 7, knownDays: 1 },
+    current: { clicks: 98, knownDays: 14 },
+    clicksChange: null,
+    next: expect.stringContaining('since 20 Nov 2026'),
+    pageCoverage: { previousDays: 1, currentDays: 14 },
+  });
+  expect(daily.filter((day) => day.clicks === null)).toHaveLength(13);
+  // Only 70 days have been collected.
+  const longer = await call('site.investigation', { siteUid, days: 90 });
+  expect(longer.next).toContain('Collect the days that are missing');
+  const [row] = (await call('portfolio.list')).rows;
+  // The latest total is as Google counted it, or no new site would have one for a month.
+  expect(row).toMatchObject({ gsc_clicks_28d: 15 * 7, gsc_clicks_prev_28d: null });
+  for (const shown of [row!.gsc_daily_sparkline, row!.gsc_property_trend!.clicks]) {
+    expect(shown.filter((day) => day !== null)).toEqual(Array(15).fill(7));
+  }
 
   await move('fern.example');
   await expect.poll(clicks).toEqual(before);

@@ -1,6 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
-import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
@@ -83,7 +83,7 @@ export function investigation(
   const cause = siteCause(autopsy, whole, queries[0], known, () =>
     longerComparison(stores, site, property, { whole: whole!, periods }),
   );
-  const next = adviceOn(autopsy, cause, known);
+  const next = whole ? adviceOn(autopsy, cause, known) : report.next!;
   const knownOfPages = { ...known, siteCause: cause };
   return {
     ...report,
@@ -117,7 +117,7 @@ export function investigation(
 
 function dailyClicks(gsc: GscStore, { property, periods }: ComparedProperty): Investigation['daily'] {
   const [first, last] = [periods.previous.startDate, periods.current.endDate];
-  const clicks = new Map(getPropertyDays(gsc, property, first, last).map((day) => [day.date, day.clicks]));
+  const clicks = new Map(getShownDays(gsc, property, first, last).map((day) => [day.date, day.clicks]));
   return datesBetween(first, last).map((date) => ({ date, clicks: clicks.get(date) ?? null }));
 }
 

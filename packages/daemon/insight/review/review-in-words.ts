@@ -74,10 +74,10 @@ export function reviewInWords(review: Review, through: string | null): Words {
         headline:
           through === null
             ? 'No searches have been collected yet'
-            : 'The latest two weeks of searches have gaps',
+            : 'The latest two weeks of searches are not all known',
         reason: 'A page can be compared only when every row of both weeks is there.',
-        next: 'Check which days are missing, and collect them.',
-        verify: 'Whether the latest 14 days are all collected.',
+        next: 'Collect the days that are missing, or wait until Google has shown the site for two weeks.',
+        verify: 'Whether the latest 14 days are all known.',
       };
     case 'stale':
       return {

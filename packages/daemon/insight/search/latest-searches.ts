@@ -1,3 +1,5 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getFirstShownDay, getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { meaningful } from '#shared/history/count-change.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
@@ -72,7 +74,9 @@ export function latestSearches(
       impressionsChange: whole && whole.current.impressions - whole.previous.impressions,
       next: stale
         ? `Find out why no searches have come in since ${plainDate(dataThrough)}.`
-        : nextStep(whole, () => searchSeason(gsc, property, periods)),
+        : whole
+          ? nextStep(whole, () => searchSeason(gsc, property, periods))
+          : gapStep(gsc, property, periods),
     },
     compared: { property, periods, whole, stale },
   };
@@ -87,8 +91,16 @@ function wholeFigures(
     : null;
 }
 
-function nextStep(whole: ComparedProperty['whole'], season: () => Season): string | null {
-  if (whole === null) return 'Collect the days that are missing before comparing the periods.';
+/** Where every day has been collected, those that are unknown lie before Google first showed the property. */
+function gapStep(gsc: GscStore, property: SearchProperty, periods: ComparedProperty['periods']): string {
+  const { previous, current, days } = periods;
+  const collected = getPropertyDays(gsc, property, previous.startDate, current.endDate);
+  return collected.length === 2 * days
+    ? `Wait for enough to compare: the site's Search Console property has figures only since ${plainDate(getFirstShownDay(gsc, property))}.`
+    : 'Collect the days that are missing before comparing the periods.';
+}
+
+function nextStep(whole: NonNullable<ComparedProperty['whole']>, season: () => Season): string | null {
   const [previous, current] = [whole.previous.clicks, whole.current.clicks];
   const isLoss = current < previous && meaningful(previous, current, floors.clicks);
   return isLoss && !isUsual({ previous, current }, season())

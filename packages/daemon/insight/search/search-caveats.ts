@@ -20,7 +20,7 @@ export function rowCaveats(
     ...Object.entries(coverage).flatMap(([rows, { previousDays, currentDays, truncatedDays }]) => {
       const missing = 2 * days - previousDays - currentDays;
       return [
-        missing > 0 && `The ${rows} of ${plural(missing, 'day')} are missing, so none are compared.`,
+        missing > 0 && `The ${rows} of ${plural(missing, 'day')} are unknown, so none are compared.`,
         truncatedDays > 0 &&
           `Google cut the ${rows} of ${plural(truncatedDays, 'day')} short, so none are compared.`,
       ];

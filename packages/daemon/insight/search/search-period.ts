@@ -1,5 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { getPropertyDays, type PropertyScope } from '#engine/storage/warehouse/property-days.ts';
+import { getShownDays, type PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { SearchPeriod } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
@@ -10,7 +10,7 @@ export function searchPeriod(
   property: PropertyScope,
   { startDate, endDate }: Period,
 ): SearchPeriod {
-  const known = getPropertyDays(gsc, property, startDate, endDate);
+  const known = getShownDays(gsc, property, startDate, endDate);
   const totals = known.length > 0 ? searchTotals(known) : { clicks: null, impressions: null, position: null };
   return { startDate, endDate, knownDays: known.length, ...totals };
 }

@@ -70,6 +70,18 @@ export const DAYS_WITHOUT_SEARCHES = `
         AND counted.anchor_kind = 'property'
     )`;
 
+/**
+ * The first day on which Google showed a property. Those before say nothing: a site that was launched or moved there later
+ * has zeros on them too.
+ */
+export const FIRST_SHOWN_DAY = `
+  SELECT date FROM gsc_daily_site
+  WHERE site_uid = (SELECT site_uid FROM gsc_sources WHERE source_id = :sourceId) AND source_id = :sourceId
+    AND filter_scope = :filterScope AND impressions > 0
+  ORDER BY date LIMIT 1`;
+
+export const SINCE_SHOWN = `date >= coalesce((${FIRST_SHOWN_DAY}), '')`;
+
 /** What a day needs before it counts as collected. Figures by page are never filtered by country. */
 export function requiredGscPartitions(filterScope: string): RequiredPartition[] {
   return [
@@ -101,8 +113,9 @@ export function completeDates(
 }
 
 /**
- * The days of which one kind of partition was final when fetched, and whether the row limit cut it short. One without
- * rows is unknown while Google has yet to list the day's pages, or has left out its searches.
+ * The days of which one kind of partition was final when fetched, from the first on which Google showed the property, and
+ * whether the row limit cut it short. One without rows is unknown while Google has yet to list the day's pages, or has left
+ * out its searches.
  */
 export function getFinalDays(
   store: GscStore,
@@ -115,6 +128,7 @@ export function getFinalDays(
     `SELECT date, truncated FROM gsc_partition_log
      WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
        AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1
+       AND ${SINCE_SHOWN}
        AND (grain = 'property_anchor' OR row_count > 0 OR date NOT IN (
          ${grain === 'page' ? DAYS_WITHOUT_PAGES : `${DAYS_WITHOUT_PAGES} UNION ${DAYS_WITHOUT_SEARCHES}`}
        ))`,

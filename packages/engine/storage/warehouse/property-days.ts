@@ -1,5 +1,5 @@
 import { all, get } from '../query.ts';
-import { DAYS_WITHOUT_PAGES, DAYS_WITHOUT_SEARCHES } from './coverage.ts';
+import { DAYS_WITHOUT_PAGES, DAYS_WITHOUT_SEARCHES, FIRST_SHOWN_DAY, SINCE_SHOWN } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
 
@@ -50,32 +50,33 @@ export function getShownDays(
   startDate: string,
   endDate: string,
 ): PropertyDay[] {
-  const first = getFirstShownDay(store, property) ?? '';
-  return getPropertyDays(store, property, startDate, endDate).filter(({ date }) => date >= first);
+  return sinceShown(store, property, getPropertyDays(store, property, startDate, endDate));
 }
 
-/**
- * The first day on which Google showed the property, or some of its pages. The days before say nothing: a site that was
- * launched or moved there later has zeros on them too.
- */
+export function sinceShown(
+  store: GscStore,
+  property: PropertyScope,
+  days: readonly PropertyDay[],
+): PropertyDay[] {
+  const first = getFirstShownDay(store, property) ?? '';
+  return days.filter(({ date }) => date >= first);
+}
+
+/** The first day on which Google showed the property, or some of its pages. */
 export function getFirstShownDay(
   store: GscStore,
   { siteUid, sourceId, filterScope }: PropertyScope,
   addresses?: readonly string[],
 ): string | null {
-  const ofSource = 'site_uid = :siteUid AND source_id = :sourceId AND impressions > 0';
   const found = addresses
     ? get<{ date: string }>(
         store.db,
-        `SELECT date FROM gsc_daily_page WHERE ${ofSource} AND page_id IN (${PAGES_BELOW}) ORDER BY date LIMIT 1`,
+        `SELECT date FROM gsc_daily_page
+         WHERE site_uid = :siteUid AND source_id = :sourceId AND impressions > 0 AND page_id IN (${PAGES_BELOW})
+         ORDER BY date LIMIT 1`,
         { siteUid, sourceId, ranges: rangesBelow(addresses) },
       )
-    : get<{ date: string }>(
-        store.db,
-        `SELECT date FROM gsc_daily_site
-         WHERE ${ofSource} AND filter_scope = :filterScope AND anchor_kind = 'property' ORDER BY date LIMIT 1`,
-        { siteUid, sourceId, filterScope },
-      );
+    : get<{ date: string }>(store.db, FIRST_SHOWN_DAY, { sourceId, filterScope });
   return found?.date ?? null;
 }
 
@@ -177,7 +178,7 @@ function rangesBelow(addresses: readonly string[]): string {
 
 /**
  * By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. Without the days
- * whose searches Google left out.
+ * whose searches Google left out, and those before it first showed the property.
  */
 export function getNonBrandClicks(
   store: GscStore,
@@ -196,7 +197,7 @@ export function getNonBrandClicks(
          SELECT query_id FROM gsc_query_classifications
          WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND is_brand = 1
        )
-     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.date NOT IN (
+     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.${SINCE_SHOWN} AND log.date NOT IN (
        ${DAYS_WITHOUT_SEARCHES} AND log.filter_scope = :filterScope
      )
      GROUP BY log.date`,

@@ -1,6 +1,6 @@
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { all } from '../query.ts';
-import { DAYS_WITHOUT_SEARCHES } from './coverage.ts';
+import { DAYS_WITHOUT_SEARCHES, SINCE_SHOWN } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import type { PropertyScope } from './property-days.ts';
 
@@ -24,7 +24,7 @@ export interface QueryDay {
 
 const QUERIES_COLLECTED = `
   source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
-  AND filter_scope = :filterScope AND grain = 'query' AND final_at_fetch = 1`;
+  AND filter_scope = :filterScope AND grain = 'query' AND final_at_fetch = 1 AND ${SINCE_SHOWN}`;
 
 /** The listed queries by segment, of the days whose queries were collected final. */
 export function getSegmentFigures(
@@ -53,7 +53,10 @@ export function getSegmentFigures(
   );
 }
 
-/** The days whose queries were collected final, with the sums of those listed. Without those that Google left out. */
+/**
+ * The days whose queries were collected final, with the sums of those listed. Without those that Google left out, and those
+ * before it first showed the property.
+ */
 export function getQueryDays(
   store: GscStore,
   { siteUid, sourceId, filterScope }: PropertyScope,

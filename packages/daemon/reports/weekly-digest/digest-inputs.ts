@@ -1,3 +1,4 @@
+import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import { releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
@@ -8,6 +9,7 @@ import { type WeeklyEvents, type WeeklyInputs, weeklySearch } from '#shared/repo
 import { organicTraffic } from '../../insight/timeline/organic-traffic.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
 
 /** On a Monday Google has finished the Thursday before, wherever that Monday is. */
 const MOST_DAYS_BEHIND = 4;
@@ -30,14 +32,25 @@ export async function digestInputs(
   return { site, search, traffic, earlier, events: eventsOf(site, releases), offline: false };
 }
 
-/** Whether every linked source has all seven days, and they are those that a Monday's report is about. */
-export function isWeekComplete({ site, search, traffic }: WeeklyInputs, monday: string): boolean {
+/**
+ * Whether every linked source has all seven days, and they are those that a Monday's report is about. Those before Google
+ * first showed the site count too, as waiting brings nothing more of them.
+ */
+export function isWeekComplete(
+  { gsc }: Pick<ServiceContext['stores'], 'gsc'>,
+  site: SiteRow,
+  { traffic }: WeeklyInputs,
+  monday: string,
+): boolean {
+  const { startDate, endDate } = traffic;
+  const property = searchPropertyOf(gsc, site);
+  const collected = property ? getPropertyDays(gsc, property, startDate, endDate) : [];
   const hasSearch = Boolean(site.gsc_property?.trim());
   const hasVisits = traffic.state !== 'not_linked';
   return (
     (hasSearch || hasVisits) &&
-    traffic.endDate >= addDays(monday, -MOST_DAYS_BEHIND) &&
-    (!hasSearch || search.current?.knownDays === 7) &&
+    endDate >= addDays(monday, -MOST_DAYS_BEHIND) &&
+    (!hasSearch || collected.length === 7) &&
     (!hasVisits || traffic.knownDays === 7)
   );
 }

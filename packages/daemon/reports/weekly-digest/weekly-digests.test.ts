@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { run } from '#engine/storage/query.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { HOUR_MS } from '#shared/durations.ts';
@@ -82,6 +83,23 @@ test('a damaged schedule costs no other site its reports, and turning it on mend
   expect(damaged).toMatchObject({ enabled: false, message: expect.stringContaining('Turn it on again') });
   const mended = await world.call('site.setWeeklyDigest', { siteUid: siteUid!, enabled: true });
   expect(mended).toMatchObject({ enabled: true, status: 'scheduled', message: null });
+});
+
+test('a site that Google first showed in the middle of the week gets its report too', async () => {
+  const world = await startWorld({ dueTasks: [weeklyDigests] });
+  const { stores } = world.service.context;
+  const days = { last: '2026-12-11', count: 14, day: () => ({ clicks: 5 }) };
+  const siteUid = searchedSite(stores, 'tidewell', days);
+  run(stores.gsc.db, `DELETE FROM gsc_daily_site WHERE date < '2026-12-09'`);
+  await world.call('site.setWeeklyDigest', { siteUid, enabled: true });
+  world.clock.set(at('2026-12-14'));
+  await world.call('runs.runDue');
+  expect(await world.call('site.weeklyDigest', { siteUid })).toMatchObject({ status: 'ready' });
+  const [file] = readdirSync(stores.layout.reportsDir);
+  const html = readFileSync(join(stores.layout.reportsDir, file!), 'utf8');
+  expect(html).toMatch(
+    /Google clicks<\/h3><p><strong>15<\/strong>.*?<p>3\/7 days · Previously — \(0\/7 days\)/,
+  );
 });
 
 test('a business that is closed on Sundays gets its reports too', async () => {

@@ -63,7 +63,7 @@ async function makeDigest(service: ServiceContext, site: SiteRow, monday: string
   });
   try {
     const inputs = await digestInputs(service, site);
-    if (isWeekComplete(inputs, monday)) {
+    if (isWeekComplete(service.stores, site, inputs, monday)) {
       save(() => ({ last: { monday, ...writeDigest(service, inputs) }, retry: null }));
     } else {
       save(again('waiting'));

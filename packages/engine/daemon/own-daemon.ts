@@ -56,7 +56,9 @@ export async function startOwnDaemon(
 /** Why a service ended before it answered, in its own last words. */
 export async function earlyExit({ exitCode, consoleLogPath }: OwnDaemon): Promise<AppError> {
   const lines = (await readLogTail(consoleLogPath, 6)) ?? [];
-  const words = scrubLogText(lines.join('\n').trim());
+  // What begins with a time is a log entry, and tells nothing to somebody who waits for the window.
+  const printed = lines.filter((line) => !/^\[?\d{4}-\d\d-\d\dT/.test(line));
+  const words = scrubLogText(printed.join('\n').trim());
   const message = `The background service exited during startup (code ${exitCode}).`;
   return startFailure(`${message}${words && ` ${words}`} See \`${CLI_NAME} logs\` for details.`);
 }

@@ -67,6 +67,12 @@ test.each([
   expect(readFileSync(join(start.dataDir, 'logs/serve-console.log'), 'utf8').split('\n')).toHaveLength(2);
 });
 
+test.runIf(process.platform === 'linux')('a full drive is told of in plain words', async () => {
+  await expect(spawnDetachedDaemon(options({ consoleLogPath: '/dev/full' }))).rejects.toThrow(
+    'Could not start the Drumel background service: The drive holding the workspace is full. Free up disk space',
+  );
+});
+
 test('a service that refuses us is still running, and whoever waits for one may stop waiting', async () => {
   const refusing = await standInService(undefined, { accept: (connection) => connection.destroy() });
   await expect(pingDaemon(refusing)).rejects.toMatchObject({ refusal: 'refused' });

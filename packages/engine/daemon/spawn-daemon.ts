@@ -4,7 +4,7 @@ import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { describeOsError } from '#shared/errors/os-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { createPrivateFolder } from '../storage/private-folder.ts';
 import { consoleLogPathFor } from './log-paths.ts';
@@ -71,7 +71,7 @@ function reasonOf(error: unknown, runtimeExecutable: string): string {
     case 'EPERM':
       return `permission denied running "${runtimeExecutable}".`;
     default:
-      return withoutUserPaths(error instanceof Error ? error.message : String(error));
+      return describeOsError(error);
   }
 }
 

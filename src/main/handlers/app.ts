@@ -1,7 +1,7 @@
 import type { BridgeAnswer } from '#bridge/bridge-types.ts';
 import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
-import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { toErrorBody } from '../bridge/error-body.ts';
 import { openExternalChecked } from '../window/external-link.ts';
 import type { AppHandlerHost, AppHandlers, Daemon } from './app-handlers.ts';
 
@@ -91,7 +91,7 @@ async function appStatus(daemon: Daemon, appVersion: string): Promise<BridgeAnsw
       activeRunsCount: null,
       siteCount: null,
       spend: null,
-      errorMessage: plainErrorMessage(error) || 'The daemon did not answer.',
+      errorMessage: toErrorBody(error).message || 'The daemon did not answer.',
       daemonState: state === 'restoring' || state === 'starting' ? state : 'offline',
     };
   }

@@ -234,6 +234,11 @@ test.each([
     expect((await world.call('inbox.list')).items).toContainEqual(
       expect.objectContaining({ key: 'clock', title: expect.stringMatching(/clock is \d+ \w+ behind$/) }),
     );
+    const [shop] = (await world.call('sites.health')).sites;
+    expect(shop).toMatchObject({
+      state: 'unknown',
+      reason: expect.stringMatching(/is not being watched\.$/),
+    });
     await world.clock.sleep(-off);
   }
   for (const pause of [0, 65 * HOUR_MS]) {

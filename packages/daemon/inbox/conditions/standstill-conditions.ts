@@ -1,7 +1,5 @@
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
-import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
@@ -36,19 +34,19 @@ function wrongClock({ stores }: Stored): Condition[] {
 function unstartedWork({ scheduler: { standstill } }: ServiceContext): Condition[] {
   if (standstill === null) return [];
   const { since, reason } = standstill;
-  // Nobody has to: it is tried every minute.
-  const whatHelps = reason.next?.replace(/ and try again\.$/, ', and all goes on by itself.') ?? '';
+  const from = plainDateTime(since, { timeZone: workspaceTimeZone() });
   return [
     condition(null, {
       id: 'scheduler',
       kind: 'run_failed',
       severity: 'high',
       title: reason.message.replace(/\.$/, ''),
-      detail:
-        `Nothing has been collected, watched or backed up since ${plainDateTime(since, { timeZone: workspaceTimeZone() })}. ` +
-        withOwnCommand(whatHelps),
+      detail: [
+        `Nothing has been collected, watched or backed up since ${from}.`,
+        withOwnCommand(reason.next ?? ''),
+        'The service also tries again by itself, every few minutes.',
+      ].join(' '),
       occurrence: since,
-      target: jobHomeTarget('run_due', null, inboxFocus.job('run_due')),
     }),
   ];
 }

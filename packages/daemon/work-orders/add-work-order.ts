@@ -141,8 +141,8 @@ function checkLocality(
     message,
     { field: 'locality', reason: 'no_local_proof' },
     ofAgents
-      ? "The job counts once it is added under Facts & Proof in the site's settings, too."
-      : `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
+      ? "The job counts once it is added under Facts, proof and decisions in the site's settings, too."
+      : `Add a job done in ${place} under Facts, proof and decisions in the site's settings first.`,
   );
 }
 

@@ -144,6 +144,6 @@ function assertServiceStopped(daemon: Daemon, what: string): void {
     'conflict',
     `Drumel is running normally, so ${what} is not needed here and nothing was changed.`,
     { reason: 'daemon_running' },
-    'Use Settings > Backups instead.',
+    'Use Settings › Backups and data instead.',
   );
 }

@@ -79,7 +79,7 @@ export function GridControls({ siteUid }: LensProps) {
           ))}
           {gridCenter === null && (
             <span className="small muted">
-              Set the business location (coordinates) in Settings, Profile & Capabilities first.
+              Set the business location (coordinates) in Settings › Profile and data sources first.
             </span>
           )}
           <div className={styles.collect}>

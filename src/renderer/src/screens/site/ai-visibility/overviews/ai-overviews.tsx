@@ -70,7 +70,7 @@ export function AiOverviews({ siteUid, query }: AiOverviewsProps) {
         <>
           {query.data && tracked === 0 && (
             <span className="small muted">
-              No tracked search queries. Add them in Settings, Profile & Capabilities.
+              No tracked search queries. Add them in Settings › Profile and data sources.
             </span>
           )}
           <Button

@@ -87,7 +87,7 @@ export function CreateWorkOrderForm({
         {kind === 'local_suburb' && (
           <Banner tone="warn" icon={ShieldCheck}>
             Anti-Doorway Gate: suburb pages require local proof-of-work for the target locality in Settings ›
-            Facts & Proof.
+            Facts, proof and decisions.
           </Banner>
         )}
         <div className={styles.fields}>

@@ -113,7 +113,7 @@ export function ClaimDiffInspector({ claimAudit, workOrderStatus }: ClaimDiffIns
         <Banner tone={counts.mismatch ? 'fail' : 'warn'} role="status">
           {counts.mismatch
             ? 'A claim does not match your verified facts. Fix the claim, or update the verified fact, before the work goes into a pull request.'
-            : 'Ungrounded claim(s) flagged Needs Input. Add provenance-backed entries in Settings › Facts & Proof or remove the claim.'}
+            : 'Ungrounded claim(s) flagged Needs Input. Add provenance-backed entries in Settings › Facts, proof and decisions, or remove the claim.'}
         </Banner>
       )}
       <div className={styles.claims}>

@@ -84,6 +84,8 @@ test('the owner has work checked again, is told when its branch moves, and gives
   const fact = { siteUid, factKey: 'warranty_terms', value: '10 years' };
   await call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
   await again.click();
+  const status = async () => (await call('workOrders.list', { siteUid })).workOrders[0]!.status;
+  await expect.poll(status).toBe('pr_open');
   await page.getByLabel('Merged commit SHA').fill('abcdef1');
   const moved = 'the branch stands at another commit than the one that was checked';
   expect(await page.getByText(moved).count()).toBe(0);

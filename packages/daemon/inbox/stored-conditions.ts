@@ -4,7 +4,7 @@ import { remembered } from '#shared/remembered.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 import { alertConditions } from '../alerts/alert-conditions.ts';
 import type { Condition } from '../conditions/condition.ts';
-import { isSearchStale } from '../insight/search/is-search-stale.ts';
+import { isSearchStale } from '../sites/is-search-stale.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import { makerNote } from '../work-orders/maker-note.ts';

@@ -2,11 +2,17 @@ import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { everyDay } from '#test/world/google/search-console.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { addSite, alertKinds, SOON } from '#test/world/watching-world.ts';
 import { startWorld } from '#test/world/world.ts';
+import { collectFigures } from '../../collect/collect-figures.ts';
+import { alertRounds } from '../alert-checks.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { trafficDrop } from './traffic-drop.ts';
 
@@ -53,6 +59,22 @@ test.each([
   for (const open of [[], [{ severity: 'medium', evidence_json: JSON.stringify(evidence) } as AlertRow]]) {
     expect(trafficDrop.judge(context, site, open).conditions).toMatchObject(told);
   }
+});
+
+test('the only site of a workspace is missed within a fortnight after Google has dropped it', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures, alertRounds] });
+  await signInToGoogle(world);
+  const search = { query: 'fern', page: 'https://fern.example/', clicks: 12, impressions: 90, position: 3 };
+  const searches = everyDay('2026-09-01', '2026-12-08', [search]);
+  world.google.searchConsole.properties.push({ siteUrl: 'sc-domain:fern.example', searches });
+  const siteUid = await addSite(world, 'fern');
+  await world.call('sites.update', { siteUid, gscProperty: 'sc-domain:fern.example' });
+  while (new Date().toISOString() < '2026-12-21') {
+    await world.clock.sleep(12 * HOUR_MS);
+    await world.clock.advance(MINUTE_MS);
+    await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
+  }
+  expect(await alertKinds(world)).toContain('traffic_drop');
 });
 
 test.each([

@@ -16,9 +16,9 @@ import { gscPropertyCounts } from '#shared/google-properties.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { DAYS_OF_MOVING } from '../../sites/took-over.ts';
@@ -28,8 +28,6 @@ import { DAYS_COMPARED, type Drop, type Drops, FEW_DAYS, findDrops } from './fin
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
 const LITTLE_LEFT = 0.3;
-/** Search Console runs two to three days behind. */
-const MOST_DAYS_BEHIND = 7;
 
 export const trafficDrop: Detector = {
   name: 'traffic_drop',
@@ -41,7 +39,7 @@ export const trafficDrop: Detector = {
     const open = known.filter(({ opened_at }) => opened_at >= since);
     const last = property.dataThrough;
     if (last === null) return cannotRun('No Search Console days have been collected yet.', open);
-    if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {
+    if (isSearchStale(last, new Date())) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
     const ofOwnPages = daysOfOwnPages({ gsc, workspace }, site, property);

@@ -13,6 +13,7 @@ import { HOUR_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
+import { LONGEST_DAYS_BEHIND } from '../../sites/is-search-stale.ts';
 import { type RecentDays, recentDays } from '../../sources/google/search-analytics.ts';
 import { fetchTotals, type Totals } from './fetch-days.ts';
 import { finishedThrough, saveFinished } from './finished-through.ts';
@@ -43,8 +44,6 @@ export interface Survey {
 
 /** Google finishes a day two to three days later. */
 const USUAL_DAYS = 3;
-/** Google has never been later than this with a day, nor with the first figures of a new property. */
-const LONGEST_DAYS = 10;
 /** So long a day is left alone whose pages or searches Google doesn't list. */
 const ABOUT_A_DAY_MS = 20 * HOUR_MS;
 /** The same figure of two answers may differ in its last digits. */
@@ -85,7 +84,7 @@ function settle(
 ): string | null {
   const { gsc, control } = stores;
   const today = pacificDateOf(new Date());
-  const longAgo = addDays(today, -LONGEST_DAYS);
+  const longAgo = addDays(today, -LONGEST_DAYS_BEHIND);
   const lastShown = [...totals.page.keys()].sort().at(-1);
   if (!lastShown && !hasSearches(gsc, sourceId)) {
     // A property that is new to Google shows nothing at all at first, and then everything at once.
@@ -120,7 +119,7 @@ function changedDays(
     );
   const before = { property: storedBy('property', filterScope), page: storedBy('page', UNFILTERED) };
   const yesterday = isoUtcNow(new Date(Date.now() - ABOUT_A_DAY_MS));
-  const lately = { startDate: addDays(endDate, -LONGEST_DAYS), endDate };
+  const lately = { startDate: addDays(endDate, -LONGEST_DAYS_BEHIND), endDate };
   const incomplete = datesWithoutPages(gsc, sourceId, { startDate, endDate }, yesterday)
     .union(datesWithoutSearches(gsc, sourceId, lately, yesterday))
     .union(datesListedEarlier(gsc, sourceId, lately, yesterday));

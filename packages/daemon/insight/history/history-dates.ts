@@ -7,7 +7,7 @@ import { periodEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { HistoryLength, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import { isSearchStale } from '../search/is-search-stale.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import type { SiteToday } from './compare-history.ts';
 
 const DEFAULT_DAYS = 28;

@@ -16,12 +16,12 @@ import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { sumOf } from '#shared/sum.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { pageAddresses, pathOnSite } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { type FoundChange, foundChanges } from './found-changes.ts';
 

@@ -1,10 +1,10 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { isSearchStale } from '../search/is-search-stale.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { judgeClicks } from './judge-clicks.ts';
 import { type PageHold, pageHold } from './page-hold.ts';

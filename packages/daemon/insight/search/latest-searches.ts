@@ -6,12 +6,12 @@ import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/per
 import { floors } from '#shared/history/source-coverage.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { SearchMetrics, SearchPeriod, SiteSearchChanges } from '#shared/search/search-changes.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isUsual, type Season } from '../usual-change.ts';
-import { isSearchStale } from './is-search-stale.ts';
 import { searchPeriod } from './search-period.ts';
 import { searchSeason } from './search-season.ts';
 

@@ -1,9 +1,9 @@
 import { periodsEnding } from '#shared/history/periods.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { isSearchStale } from '../search/is-search-stale.ts';
 import { compareWatches } from './compare-watches.ts';
 import { savedSiteWatches } from './saved-site-watches.ts';
 

@@ -1,0 +1,13 @@
+import { addDays } from '#shared/calendar-day.ts';
+import { pacificDateOf } from '#shared/pacific-date.ts';
+
+/**
+ * Google has never been later than this with a day, nor with the first figures of a new property. Of a site that it shows
+ * no more, only then is it known that a day had no searches.
+ */
+export const LONGEST_DAYS_BEHIND = 10;
+
+/** Whether something keeps new figures from coming in. They are fetched in the course of a day. */
+export function isSearchStale(dataThrough: string, now: Date): boolean {
+  return dataThrough < addDays(pacificDateOf(now), -(LONGEST_DAYS_BEHIND + 1));
+}

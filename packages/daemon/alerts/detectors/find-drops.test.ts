@@ -74,13 +74,20 @@ test.each(Object.entries(SITES))('a site that %s', (_name, [last, clicksOn, know
   );
 });
 
-test('a site that is often shown and hardly ever clicked is missed once Google shows it no more', () => {
-  const days = datesBetween('2025-06-01', '2026-09-10').map((date) => {
-    const isGone = date > '2026-08-30';
-    const clicks = !isGone && Number(date.slice(-2)) % 4 === 0 ? 1 : 0;
-    return { date, clicks, impressions: isGone ? 0 : 30, position: 5 };
+test.each([
+  ['is hardly ever clicked, and vanishes', (at: number) => (at % 4 === 0 ? 1 : 0), 0, [420]],
+  ['was clicked a little lately, and vanishes', (at: number) => (at > 410 && at % 9 === 0 ? 1 : 0), 0, [420]],
+  ['was never clicked, and vanishes', () => 0, 0, [420]],
+  ['was never clicked, and is read by programs no more', () => 0, 3, []],
+])('a site that %s', (_name, clicksOn, left, usual) => {
+  const days = datesBetween('2025-06-01', '2026-09-10').map((date, at) => {
+    const isGone = date > '2026-08-27';
+    return { date, clicks: isGone ? 0 : clicksOn(at), impressions: isGone ? left : 30, position: 5 };
   });
-  expect(findDrops(days, '2026-09-10', null)?.drops).toMatchObject([{ metric: 'impressions', usual: 420 }]);
+  const found = findDrops(days, '2026-09-10', null)!;
+  expect(found.drops.map((drop) => drop.usual)).toEqual(usual);
+  // The next look at the same days finds what this one did.
+  expect(findDrops(days, '2026-09-10', found)).toEqual(found);
 });
 
 function lostUntil(last: string): (date: string) => number {

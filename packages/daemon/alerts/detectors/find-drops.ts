@@ -49,6 +49,8 @@ const OF_THE_YEAR = 0.6;
 const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
 /** Figures of any size go down by up to such a share, with the weather and with how Google ranks the site. */
 const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
+/** What is left of the impressions of a site that Google has dropped. Where only programs are gone, people are still shown it. */
+const NEXT_TO_NONE = 1 / 50;
 /** What the days around Christmas leave of the usual clicks of an office's site. */
 const LEFT_AT_CHRISTMAS = 0.25;
 
@@ -62,15 +64,20 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
   // Where Google hadn't shown the site yet, nobody could look for it.
   const first = days.findIndex(({ impressions }) => impressions > 0);
   const figures = METRICS.map((metric) => new Figures(days.slice(Math.max(first, 0)), metric, last));
-  const usualClicks = figures[0]!.lately(FEW_DAYS);
+  const left = known && dropsAmong(figures, known);
+  // What would be found anew isn't over.
+  return left?.drops.length ? left : dropsAmong(figures, null);
+}
+
+function dropsAmong(figures: readonly Figures[], known: Drops | null): Drops | null {
+  const [clicks] = figures as [Figures, Figures];
+  const usualClicks = clicks.lately(FEW_DAYS);
   if (usualClicks === null) return null;
   const isSmall = known ? known.days === FORTNIGHT : median(usualClicks) < TELLING_CLICKS;
-  // Programs that read results bring impressions and take them again. People who no longer find a site don't click either.
-  const areClicksLow = (length: number) => {
-    const [clicks] = figures as [Figures, Figures];
-    if (known) return !!lastingDrop(clicks, length);
-    return clicks.total(length)! < WELL_BELOW * median(clicks.lately(length)!);
-  };
+  const areClicksLow = (length: number) =>
+    known
+      ? !!lastingDrop(clicks, length)
+      : clicks.total(length)! < WELL_BELOW * median(clicks.lately(length)!);
   const dropsIn = (length: number): Drops | null => {
     const drops = figures.map((each) =>
       known?.drops.some(({ metric }) => metric === each.metric)
@@ -78,7 +85,9 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
         : drop(each, length),
     );
     if (drops.includes(null)) return null;
-    const isTold = ({ metric }: Drop) => metric === 'clicks' || areClicksLow(length);
+    // Programs that read results bring impressions and take them again. People who no longer find a site don't click either.
+    const isTold = ({ metric, latest, usual }: Drop) =>
+      metric === 'clicks' || latest <= NEXT_TO_NONE * usual || areClicksLow(length);
     return { days: length, drops: drops.filter((found) => !!found).filter(isTold) };
   };
   const latest = dropsIn(isSmall ? FORTNIGHT : FEW_DAYS);

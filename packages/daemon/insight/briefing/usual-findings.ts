@@ -28,7 +28,8 @@ export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFi
   return ({ metric }) => EXPLAINING.includes(metric) || (isCount(metric) && isUsualCount(metric));
 }
 
-function isCount(metric: HistoryFinding['metric']): metric is keyof typeof DAYS_OF {
+/** Whether chance and the season can be told of it. What explains a change of clicks has no such measure. */
+export function isCount(metric: HistoryFinding['metric']): metric is keyof typeof DAYS_OF {
   return metric in DAYS_OF;
 }
 

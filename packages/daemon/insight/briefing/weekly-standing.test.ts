@@ -28,15 +28,17 @@ test.each<[HistoryDiagnosis['coverage']['search'], HistoryFinding[], state: stri
 });
 
 test('a week in which only the usual moved is steady, and no longer than its searches are known', () => {
-  const standing = (search: 'complete' | 'partial') => {
+  const standing = (search: 'complete' | 'partial', metric: HistoryFinding['metric'] = 'clicks') => {
     const coverage = { search, organic: 'complete', aiTraffic: 'complete' } as const;
-    const findings = [finding('clicks', 'loss')];
-    const said = { headline: 'clicks loss', next: '', context: [], caveats: [] };
+    const findings = [finding(metric, 'loss')];
+    const said = { headline: `${metric} loss`, next: '', context: [], caveats: [] };
     return weeklyStanding({ state: 'changed', coverage, findings, ...said }, () => true);
   };
+  // It begins as the site's history is headed, to which it leads.
   expect(standing('complete')).toMatchObject({
     state: 'steady',
-    headline: expect.stringContaining('chance'),
+    headline: 'clicks loss, but by no more than chance and the season bring',
   });
+  expect(standing('complete', 'position').headline).toBe('position loss, but the clicks are as usual');
   expect(standing('partial')).toMatchObject({ state: 'waiting' });
 });

@@ -1,6 +1,7 @@
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
 import { SEARCH_GAPS, STEADY_STEP } from '#shared/history/diagnose-history.ts';
 import type { HistoryDiagnosis, HistoryFinding } from '#shared/history/history-diagnosis.ts';
+import { isCount } from './usual-findings.ts';
 
 /** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
 const MAIN_METRICS: readonly HistoryFinding['metric'][] = ['homeStatus', 'indexable', 'clicks', 'sessions'];
@@ -23,12 +24,12 @@ export function weeklyStanding(
     return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
   }
   if (gap) return { state: 'waiting', ...gap };
-  if (all.length > 0) {
-    return {
-      state: 'steady',
-      headline: 'No change in clicks or visits beyond chance and the season',
-      next: STEADY_STEP,
-    };
+  const [usual] = all;
+  if (usual) {
+    const but = isCount(usual.metric)
+      ? 'by no more than chance and the season bring'
+      : 'the clicks are as usual';
+    return { state: 'steady', headline: `${headline}, but ${but}`, next: STEADY_STEP };
   }
   return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
 }

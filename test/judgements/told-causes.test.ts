@@ -79,7 +79,7 @@ test('a fall stays explained for as long as the clicks are low', async () => {
   const sentences = [...new Set(told!.slice(3))];
   expect(sentences).toEqual([
     expect.stringContaining('hardly shows them any more'),
-    expect.stringContaining('fell before these periods'),
+    expect.stringContaining('still low'),
   ]);
 });
 

@@ -14,9 +14,9 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { FELL_BEFORE, fellBefore } from '../fell-before.ts';
 import { compareHistory } from '../history/compare-history.ts';
 import { historyPeriod } from '../history/history-period.ts';
+import { isStillLow, STILL_LOW } from '../still-low.ts';
 import { yearBefore } from '../usual-change.ts';
 import { briefedSites } from './briefed-sites.ts';
 import { competitorChecks } from './competitor-checks.ts';
@@ -62,7 +62,6 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   // A site that has vanished is shown too seldom for its weeks to be compared.
   const isQuiet =
     standing.state === 'steady' || (standing.state === 'waiting' && diagnosis.coverage.search === 'sparse');
-  const isStillLow = isQuiet && property !== null && fellBefore(stores, site, property, weeks);
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -74,7 +73,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     current: siteWeek(history.current),
     diagnosis,
     ...standing,
-    ...(isStillLow && { next: FELL_BEFORE }),
+    ...(isQuiet && property !== null && isStillLow(stores, site, property, weeks) && STILL_LOW),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -8,7 +8,7 @@ const figures = (clicks: number, impressions: number, position: number) => ({
   impressions,
   position,
 });
-const known = { through: '2026-12-04', fellBefore: false, season: { yearBefore: null, isChristmas: false } };
+const known = { through: '2026-12-04', isStillLow: false, season: { yearBefore: null, isChristmas: false } };
 const previous = figures(60, 1000, 3);
 
 /** Without any search for its own name. */
@@ -25,7 +25,7 @@ test.each([
   ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
   ['as it was but for chance', figures(40, 1000, 3), 0, 'by chance', 'by chance'],
   ['hardly shown any more', figures(2, 12, 3), 0, 'hardly shows them', 'hardly shows them'],
-  ['further down, and lost little', figures(40, 1000, 6), 0, 'but the page stands lower', 'rank lower'],
+  ['further down, and lost little', figures(40, 1000, 6), 0, 'by chance', 'by chance'],
   [
     'ranked anew a little, and chosen less often',
     figures(10, 1000, 4),
@@ -107,11 +107,18 @@ test('a site that all but vanished is told so over its first Christmas, too', ()
   );
 });
 
-test("a site whose clicks fell before isn't told that it lost none, or few", () => {
+test("a site whose clicks are still low isn't told that it lost none, or few", () => {
   for (const clicks of [60, 58]) {
     const all = { previous, current: figures(clicks, 1000, 3) };
     const finding = searchAutopsy(all, false);
     const cause = siteCause(finding, all, undefined, known, both(all));
-    expect(adviceOn(finding, cause, { ...known, fellBefore: true })).toContain('fell before these periods');
+    expect(adviceOn(finding, cause, { ...known, isStillLow: true })).toContain('still low');
   }
+});
+
+test('a site that was never clicked is missed as well, once Google shows it no more', () => {
+  const all = { previous: figures(0, 600, 5), current: figures(0, 0, 0) };
+  const finding = searchAutopsy(all, false);
+  const cause = siteCause(finding, all, undefined, known, both(all));
+  expect(adviceOn(finding, cause, known)).toContain('it showed none of them');
 });

@@ -3,7 +3,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
-import { FELL_BEFORE } from '../fell-before.ts';
+import { STILL_LOW } from '../still-low.ts';
 import { isUsual, type Season, timesBySeason } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
 import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
@@ -22,8 +22,8 @@ const TELLING_CLICKS = 5;
 export interface Situation {
   /** The latest final day. */
   through: string;
-  /** Whether the clicks had fallen before them already. */
-  fellBefore: boolean;
+  /** Whether the site has lost clicks that aren't back. */
+  isStillLow: boolean;
   /** What the time of the year does to the site's clicks between them. */
   season: Season;
 }
@@ -34,15 +34,7 @@ export interface PageSituation extends Situation {
 }
 
 /** What cost the clicks. */
-export type Cause =
-  | 'not shown'
-  | 'hardly shown'
-  | 'chance'
-  | 'chance or position'
-  | 'position'
-  | 'choice'
-  | 'demand'
-  | 'unclear';
+export type Cause = 'not shown' | 'hardly shown' | 'chance' | 'position' | 'choice' | 'demand' | 'unclear';
 
 /**
  * What cost a site its clicks. Its place is that of the search that lost most: the average of all falls as soon as a site
@@ -55,6 +47,8 @@ export function siteCause(
   { season }: Situation,
   compare: () => { all: SearchedClicks; others: SearchedClicks },
 ): Cause | null {
+  // One that was never clicked has no clicks to lose, and can vanish all the same.
+  if (finding.state === 'no_decline' && site?.current.impressions === 0) return 'not shown';
   return causeOf(finding, site, worst, season, () => {
     const { all, others } = compare();
     return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
@@ -89,12 +83,10 @@ export function pageAdvice(
         ? `Decide which page should answer ${query}: more people reach ${pageName(rival.url)} by it now than this one.`
         : `See which pages rank above this one for ${query} now: it stands lower than before.`;
     }
-    case 'chance or position':
-      return `Such a loss can happen by chance or with the season, but the page stands lower for ${query} than before: see which pages rank above it now.`;
     case 'choice':
       return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
     case 'demand':
-      return `Check whether fewer people search for ${query}: the page holds its place, but was shown less often.`;
+      return `Check whether fewer people search for ${query}, or Google shows the page to fewer of them: it holds its place, but was shown less often.`;
     default:
       return adviceOn(autopsy, cause, known);
   }
@@ -116,7 +108,7 @@ function worstBy(
 export function adviceOn(
   { state }: Finding,
   cause: Cause | null,
-  { through, fellBefore }: Situation,
+  { through, isStillLow }: Situation,
 ): string {
   switch (state) {
     case 'incomplete':
@@ -124,9 +116,9 @@ export function adviceOn(
     case 'stale':
       return `Find out why no searches have come in since ${plainDate(through)}.`;
     case 'no_decline':
-      return fellBefore ? FELL_BEFORE : 'No clicks were lost, so there is nothing to explain.';
     case 'decline':
-      return fellBefore && cause === 'chance' ? FELL_BEFORE : ADVICE[cause!];
+      if (isStillLow && (cause === null || cause === 'chance')) return STILL_LOW.next;
+      return cause === null ? 'No clicks were lost, so there is nothing to explain.' : ADVICE[cause];
   }
 }
 
@@ -135,13 +127,12 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   'hardly shown': 'Check that Google can reach and list the pages: it hardly shows them any more.',
   chance:
     'Such a loss can happen by chance or with the season. Change nothing, unless the latest days alone show a clear fall.',
-  'chance or position':
-    'Such a loss can happen by chance or with the season, but the site stands lower than before: find the searches that rank lower.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:
     'Compare titles and descriptions with the results beside them: searchers saw them and chose others.',
-  demand: 'Check whether fewer people search: the results that bring most clicks were shown less often.',
+  demand:
+    'Check whether fewer people search, or Google shows the site to fewer of them: the results that bring most clicks were shown less often.',
   unclear: 'No one cause stands out: see which searches lost most clicks before you change anything.',
 };
 
@@ -167,7 +158,7 @@ function causeOf(
   const places = placesLost(worst ?? compared);
   if (places === 0 && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = { previous: compared.previous.clicks, current: compared.current.clicks };
-  if (isUsual(clicks, season)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
+  if (isUsual(clicks, season)) return 'chance';
   if (places > 0) return 'position';
   return otherCause() ?? 'unclear';
 }

@@ -13,7 +13,6 @@ import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { fellBefore } from '../fell-before.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
@@ -21,6 +20,7 @@ import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
 import { searchSeason } from '../search/search-season.ts';
+import { isStillLow } from '../still-low.ts';
 import { isLoweredByChristmas } from '../usual-change.ts';
 import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
@@ -52,7 +52,7 @@ export function investigation(
   const { property, periods, whole, stale } = compared;
   const known = {
     through: property.dataThrough!,
-    fellBefore: fellBefore(stores, site, property, periods),
+    isStillLow: isStillLow(stores, site, property, periods),
     season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
   const isOwn = ownPages(stores, site);

@@ -11,24 +11,28 @@ import type { TaskStores } from '../store-work/task-stores.ts';
 import { clicksOf } from './search/search-season.ts';
 import { isByChance, yearBefore } from './usual-change.ts';
 
-export const FELL_BEFORE =
-  'The clicks fell before these periods and are still low: Site history, with dates from before the fall, shows which pages and searches lost them.';
+export const STILL_LOW = {
+  headline: 'Google clicks are still low',
+  next: 'The clicks fell and are still low: Site history, with dates from before the fall, shows which pages and searches lost them.',
+};
 
 /** So many times as many clicks a year before are more than a season that was better. */
 const CLEARLY_MORE = 1.7;
 /** Shorter periods differ as much from those of the year before by chance alone. */
 const LEAST_DAYS = 28;
 
-/** Whether a site has lost its clicks for so long that both periods are low, and nothing is seen between them. */
-export function fellBefore(
+/**
+ * Whether a site has lost clicks that aren't back, though two periods may not show it: the fall has its alert, or it was so
+ * long ago that both are low.
+ */
+export function isStillLow(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: SearchProperty,
   periods: TwoPeriods,
 ): boolean {
   const alert = openAlerts(workspace, site.site_uid).find(({ kind }) => kind === 'traffic_drop');
-  const isOlder = alert && alert.opened_at.slice(0, 10) <= periods.current.startDate;
-  if (isOlder && isAboutClicks(alert)) return true;
+  if (alert && isAboutClicks(alert)) return true;
   const least = periodsEnding(periods.current.endDate, LEAST_DAYS);
   const compared = least.current.startDate < periods.current.startDate ? least : periods;
   const [before, now] = [bothOf(yearBefore(compared)), bothOf(compared)];

@@ -5,7 +5,7 @@ import { periodsEnding } from '#shared/history/periods.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
-import { fellBefore } from './fell-before.ts';
+import { isStillLow } from './still-low.ts';
 
 const LAST = '2026-12-04';
 
@@ -13,8 +13,7 @@ test.each([
   ['half the clicks of the year before', 20, 10, '2026-06-01', null, true],
   ['half the clicks since the latest period began', 20, 10, '2026-11-07', null, false],
   ['a somewhat better year before', 15, 10, '2026-06-01', null, false],
-  ['an alert from before the latest period', 10, 10, LAST, ['clicks', '2026-10-20'], true],
-  ['an alert of these weeks', 10, 10, LAST, ['clicks', '2026-11-29'], false],
+  ['an alert', 10, 10, LAST, ['clicks', '2026-11-29'], true],
   ['an alert for impressions alone', 10, 10, LAST, ['impressions', '2026-10-20'], false],
 ] as const)('%s: %d clicks a day, then %d', async (_what, before, now, from, alert, isExpected) => {
   const stores = await openWorkspace();
@@ -76,5 +75,5 @@ function hasFallen(
   days: number,
 ): boolean {
   const site = getSite(stores.workspace, siteUid)!;
-  return fellBefore(stores, site, searchPropertyOf(stores.gsc, site)!, periodsEnding(LAST, days));
+  return isStillLow(stores, site, searchPropertyOf(stores.gsc, site)!, periodsEnding(LAST, days));
 }

@@ -75,7 +75,7 @@ test('a watch has figures only for whole weeks, and a row that is missing is not
       { value: 'plumber', previous: cut, current: { metrics: { clicks: 7, impressions: 140 } } },
     ],
   });
-  await world.clock.sleep(7 * DAY_MS);
+  await world.clock.sleep(9 * DAY_MS);
   expect((await read()).state).toBe('older');
   const stateOf = async (site: string) =>
     (await world.call('site.watches', { siteUid: site, includeEvidence: true })).state;

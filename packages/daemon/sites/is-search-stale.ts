@@ -7,7 +7,7 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
  */
 export const LONGEST_DAYS_BEHIND = 10;
 
-/** Whether something keeps new figures from coming in. They are fetched in the course of a day. */
+/** Whether something keeps new figures from coming in. It can take another day until what Google has is fetched. */
 export function isSearchStale(dataThrough: string, now: Date): boolean {
   return dataThrough < addDays(pacificDateOf(now), -(LONGEST_DAYS_BEHIND + 1));
 }

@@ -75,14 +75,20 @@ test.each(Object.entries(SITES))('a site that %s', (_name, [last, clicksOn, know
 });
 
 test.each([
-  ['is hardly ever clicked, and vanishes', (at: number) => (at % 4 === 0 ? 1 : 0), 0, [420]],
-  ['was clicked a little lately, and vanishes', (at: number) => (at > 410 && at % 9 === 0 ? 1 : 0), 0, [420]],
-  ['was never clicked, and vanishes', () => 0, 0, [420]],
-  ['was never clicked, and is read by programs no more', () => 0, 3, []],
-])('a site that %s', (_name, clicksOn, left, usual) => {
+  ['is hardly ever clicked, and vanishes', (at: number) => (at % 4 === 0 ? 1 : 0), [30, 0], [420]],
+  [
+    'was clicked a little lately, and vanishes',
+    (at: number) => Number(at > 410 && at % 9 === 0),
+    [30, 0],
+    [420],
+  ],
+  ['was never clicked, and vanishes', () => 0, [30, 0], [420]],
+  ['was shown twice a day, and vanishes', () => 0, [2, 0], [28]],
+  ['was never clicked, and is read by programs no more', () => 0, [30, 3], []],
+] as const)('a site that %s', (_name, clicksOn, [before, since], usual) => {
   const days = datesBetween('2025-06-01', '2026-09-10').map((date, at) => {
     const isGone = date > '2026-08-27';
-    return { date, clicks: isGone ? 0 : clicksOn(at), impressions: isGone ? left : 30, position: 5 };
+    return { date, clicks: isGone ? 0 : clicksOn(at), impressions: isGone ? since : before, position: 5 };
   });
   const found = findDrops(days, '2026-09-10', null)!;
   expect(found.drops.map((drop) => drop.usual)).toEqual(usual);

@@ -45,7 +45,7 @@ const WELL_BELOW = 0.6;
 const BACK_TO_USUAL = 0.75;
 /** A little above the middle of a year, so that half a year at the lower figure doesn't make it the usual one. */
 const OF_THE_YEAR = 0.6;
-/** How many times their spread figures have to fall by to be more than chance. Impressions come in bursts. */
+/** How many times their spread figures have to fall by to be more than chance. Impressions come in bursts, but seldom cease. */
 const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
 /** Figures of any size go down by up to such a share, with the weather and with how Google ranks the site. */
 const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
@@ -86,8 +86,7 @@ function dropsAmong(figures: readonly Figures[], known: Drops | null): Drops | n
     );
     if (drops.includes(null)) return null;
     // Programs that read results bring impressions and take them again. People who no longer find a site don't click either.
-    const isTold = ({ metric, latest, usual }: Drop) =>
-      metric === 'clicks' || latest <= NEXT_TO_NONE * usual || areClicksLow(length);
+    const isTold = (found: Drop) => found.metric === 'clicks' || hasCeased(found) || areClicksLow(length);
     return { days: length, drops: drops.filter((found) => !!found).filter(isTold) };
   };
   const latest = dropsIn(isSmall ? FORTNIGHT : FEW_DAYS);
@@ -105,12 +104,17 @@ function drop(figures: Figures, length: number): Drop | false | null {
   const season = seasonOf(figures, length, last);
   const overYear = Math.max(median(figures.inYear(length)), inSeason(figures, length));
   const usual = Math.min(median(lately), overYear) * season;
+  const spreads = MORE_THAN_CHANCE[hasCeased({ latest, usual }) ? 'clicks' : metric];
   const isMoreThanChance =
-    usual - latest > Math.hypot(MORE_THAN_CHANCE[metric] * Math.sqrt(usual), RESTLESSNESS[metric] * usual) &&
+    usual - latest > Math.hypot(spreads * Math.sqrt(usual), RESTLESSNESS[metric] * usual) &&
     // Some weeks are always low.
     latest < Math.min(...lately);
   if (latest > WELL_BELOW * usual || !isMoreThanChance) return false;
   return { metric, latest, usual: Math.round(usual), ...(season < 1 && { isSeasonal: true }) };
+}
+
+function hasCeased({ latest, usual }: Pick<Drop, 'latest' | 'usual'>): boolean {
+  return latest <= NEXT_TO_NONE * usual;
 }
 
 function lastingDrop(figures: Figures, length: number): Drop | false | null {

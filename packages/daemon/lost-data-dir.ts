@@ -3,16 +3,18 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { SocketServer } from './server/socket-server.ts';
 
 /** Somebody who deletes the whole folder is done by then. What they wanted gone is not put back. */
 const DELETION_MS = 2000;
 
 /**
  * Why nothing more may be saved, or null while the data directory and its databases are where they were. When one is
- * moved or replaced, what is open goes on taking what nobody will ever find again. Deleted ones are put back.
+ * moved or replaced, what is open goes on taking what nobody will ever find again. Deleted ones are put back, as is the
+ * service's socket.
  */
-export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | null> {
-  if (stores.isInPlace() && stores.lostFiles().length === 0) return null;
+export async function lostDataDir(stores: WorkspaceManager, server?: SocketServer): Promise<AppError | null> {
+  if (stores.isInPlace() && stores.lostFiles().length === 0 && !server?.isLost()) return null;
   if (stores.isInPlace()) await wait(DELETION_MS);
   const { root: dataDir } = stores.layout;
   if (!stores.isInPlace()) {
@@ -24,6 +26,8 @@ export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | 
     );
   }
   stores.putBack();
+  // The system takes the folder of a socket away when its owner logs out, and makes it again at the next login.
+  await server?.putBack().catch(() => {});
   const files = new Set(stores.lostFiles().map((path) => relative(dataDir, path.replace(/-wal$/, ''))));
   if (files.size === 0) return null;
   return new AppError(

@@ -165,7 +165,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => context.scheduler.stop());
   started.defer(() => server.stopListening());
   const look = setInterval(async () => {
-    const lost = await lostDataDir(stores);
+    const lost = await lostDataDir(stores, server);
     if (lost) context.requestStop(lost);
   }, LOOK_AFTER_DATA_DIR_MS).unref();
   started.defer(() => clearInterval(look));

@@ -1,4 +1,4 @@
-import { lstatSync } from 'node:fs';
+import { existsSync, lstatSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import { selectSocketAccessControl } from '#engine/socket/access-control.ts';
 import { answerHandshake } from '#engine/socket/handshake.ts';
@@ -7,7 +7,7 @@ import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { ServiceLog } from '../log/service-log.ts';
 import { Connection } from './connection.ts';
-import { clearSocketPath, sparingOthers } from './socket-place.ts';
+import { clearSocketPath, prepareSocketFolder, sparingOthers } from './socket-place.ts';
 
 export interface SocketServerOptions {
   socketPath: string;
@@ -26,7 +26,7 @@ export class SocketServer {
   readonly #access;
   readonly #server: Server;
   readonly #connections = new Set<Connection>();
-  /** The number of the socket's file; null on Windows, where it has none. */
+  /** The number of the socket's file; null while there is none, as always on Windows. */
   #socketFile: number | null = null;
 
   constructor(options: SocketServerOptions) {
@@ -48,14 +48,29 @@ export class SocketServer {
     assertSocketPermissions(socketPath, uid);
   }
 
+  /** Whether another program deleted the socket. No new client finds the service then. */
+  isLost(): boolean {
+    return this.#socketFile !== null && !existsSync(this.#options.socketPath);
+  }
+
+  /** Makes a lost socket anew. Whoever is connected stays so. */
+  async putBack(): Promise<void> {
+    if (!this.isLost()) return;
+    prepareSocketFolder(this.#options.socketPath);
+    this.#server.close();
+    await this.listen();
+  }
+
   tell(event: DaemonEvent): void {
     for (const connection of this.#connections) connection.send({ type: 'event', event });
   }
 
   /** Takes no further clients. To them the service has ended, so that another may take its place. */
   stopListening(): void {
+    const socketFile = this.#socketFile;
+    this.#socketFile = null;
     if (!this.#server.listening) return;
-    sparingOthers(this.#options.socketPath, this.#socketFile, () => this.#server.close());
+    sparingOthers(this.#options.socketPath, socketFile, () => this.#server.close());
   }
 
   async close(): Promise<void> {
@@ -65,7 +80,7 @@ export class SocketServer {
 
   #listenOn(socketPath: string): Promise<void> {
     return new Promise((resolve, reject) => {
-      this.#server.once('error', reject);
+      this.#server.removeAllListeners('error').once('error', reject);
       this.#server.listen(socketPath, () => {
         this.#server.off('error', reject);
         this.#server.on('error', (error) => this.#options.log.error('The socket failed.', error));

@@ -1,4 +1,13 @@
-import { existsSync, globSync, linkSync, readdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  linkSync,
+  readdirSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -10,56 +19,61 @@ import { pragma } from './query.ts';
 import { quietly } from './quietly.ts';
 
 const LINKS_DIRNAME = '.open-databases';
-const LOCK = 'service-lock';
+const LOCK = 'service-lock.db';
+
+type LinkedFile = { path: string; link: string };
 
 /**
- * The files of an open database, each with its second name. The database itself comes last, so that it never has its name
- * back without its log.
- */
-type LinkedFiles = readonly [log: LinkedFile, index: LinkedFile, database: LinkedFile];
-type LinkedFile = readonly [path: string, link: string];
-
-/**
- * Second names, as hard links, of the databases that a service has open. Another program may delete the first ones, and
- * the service or the computer be cut off before anybody notices. Drives without hard links go without.
+ * Second names, as hard links, of the databases that a service has open, since another program may delete or replace
+ * them. The service makes them as it starts (`keep`). While it runs, what was deleted gets its first name back
+ * (`putBack`). The rest waits until nobody has the databases open (`settle`): until the service ends or, where it was
+ * killed, until the next start. Drives without hard links go without.
  */
 export class DatabaseLinks {
   readonly #root: string;
   /** Each claim on the data directory has its own: what others have written since must not meet an older log. */
   readonly #folder: string;
+  /** What this service has open, each file with what it is known by. */
+  #open: [path: string, file: string][] = [];
 
   constructor(root: string) {
-    const links = join(root, LINKS_DIRNAME);
-    const [linkedLock = LOCK] = globSync(`*/${LOCK}`, { cwd: links });
-    // Its file is written to with each claim, and at no other time.
-    const claimed = [join(root, `${LOCK}.db`), join(links, linkedLock)].find((path) => existsSync(path));
+    const lock = join(root, LOCK);
+    // It is written to with each claim, and at no other time.
+    const claimed = existsSync(lock)
+      ? String(Math.round(statSync(lock).mtimeMs))
+      : orNothing(() => readdirSync(join(root, LINKS_DIRNAME)))
+          .sort()
+          .at(-1);
     this.#root = root;
-    this.#folder = join(links, String(claimed ? Math.trunc(statSync(claimed).mtimeMs) : 0));
+    this.#folder = join(root, LINKS_DIRNAME, claimed ?? '0');
   }
 
   /** Links these databases and no others, in which deleted data would live on. */
   keep(databases: readonly string[]): void {
     // Nobody can delete a file there that SQLite has open.
-    if (process.platform === 'win32') return;
-    quietly(() => createPrivateFolder(this.#folder));
-    for (const database of databases) {
-      for (const file of this.#filesOf(database)) {
-        const [path, link] = file;
-        if (!existsSync(path) || isSameFile(file)) continue;
-        rmSync(link, { force: true });
-        quietly(() => linkSync(path, link));
-      }
+    if (process.platform !== 'win32') {
+      if (!existsSync(this.#folder)) rmSync(dirname(this.#folder), { recursive: true, force: true });
+      quietly(() => createPrivateFolder(this.#folder));
+      for (const other of this.#databases()) if (!databases.includes(other)) this.forget(other);
+      for (const database of databases) this.#filesOf(database).forEach(addLink);
     }
-    for (const other of this.#databases()) if (!databases.includes(other)) this.forget(other);
-    const links = dirname(this.#folder);
-    for (const claim of orNothing(() => readdirSync(links))) {
-      if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true, force: true });
-    }
+    const files = databases.flatMap((database) => {
+      const [log, , file] = this.#filesOf(database);
+      // A database that is on another drive, with a symbolic link in its place, has its log there.
+      return existsSync(log.path) ? [log, file] : [file];
+    });
+    this.#open = files.map(({ path, link }) => [path, fileIdentity(existsSync(link) ? link : path)]);
+  }
+
+  /** The open files that another program replaced or deleted. */
+  lostFiles(): string[] {
+    const isLost = ([path, file]: [string, string]) => file === 'absent' || fileIdentity(path) !== file;
+    return this.#open.filter(isLost).map(([path]) => path);
   }
 
   /** From now on its owner can delete it. */
   forget(database: string): void {
-    for (const [, link] of this.#filesOf(database)) rmSync(link, { force: true });
+    for (const { link } of this.#filesOf(database)) rmSync(link, { force: true });
   }
 
   /** Whether databases were deleted that the next start puts back. */
@@ -74,64 +88,55 @@ export class DatabaseLinks {
       if (this.#isDeleted(database)) {
         createPrivateFolder(dirname(database));
         files.forEach(giveName);
-      } else if (!isLinked(files)) {
+      } else if (!isSameFile(files[2])) {
         // Whoever opened the file in its place would have this log played into that.
-        for (const file of files) if (isSameFile(file)) rmSync(file[0], { force: true });
+        for (const file of files) if (isSameFile(file)) rmSync(file.path, { force: true });
       }
     }
   }
 
-  /**
-   * Gives logs their names again that were deleted without their databases. Only while nobody has those open, since they
-   * may have new logs by then.
-   */
-  putBackLogs(): void {
-    for (const files of this.#databases().map((database) => this.#filesOf(database))) {
-      const [log, , [database]] = files;
-      const [found, linked] = log.map((path) => statSync(path, { throwIfNoEntry: false }));
-      if (!linked || found?.size || !isLinked(files)) continue;
-      // One that SQLite took away is older than the database, into which it was brought.
-      if (linked.mtimeMs > statSync(database).mtimeMs) giveName(log);
+  /** Makes good what others did to the databases, and takes the links away. Only while nobody has those open. */
+  settle(): void {
+    const isOwn = this.#open.length > 0;
+    if (!existsSync(this.#folder)) {
+      if (!isOwn) this.#deleteLaterLogs();
+      return;
     }
-  }
-
-  /** Whether the folder is the one in which they were made, and no copy of it, in which nothing was replaced. */
-  areAtHome(): boolean {
-    return isLinked(this.#filesOf(join(this.#root, `${LOCK}.db`)));
-  }
-
-  /** Keeps what other files have replaced beside those. */
-  keepReplaced(): void {
-    for (const database of this.#databases()) {
-      if (basename(database) === `${LOCK}.db` || isLinked(this.#filesOf(database))) continue;
-      this.#keepCopy(database);
-    }
-  }
-
-  /** Takes the links away, once the databases are closed. */
-  drop(): void {
+    const linked = statSync(this.#folder);
     this.putBack();
-    this.keepReplaced();
+    // In a copy of the folder, in which nothing was replaced, the lock isn't the linked one either.
+    const isCopy = !isOwn && !isSameFile(this.#filesOf(join(this.#root, LOCK))[2]);
+    for (const database of this.#databases()) {
+      const files = this.#filesOf(database);
+      const [log, , file] = files;
+      if (!isSameFile(file)) {
+        if (!isCopy && basename(database) !== LOCK) keepCopy(database, files);
+      } else if (fileState(log.path) !== null && fileState(log.link) === null) {
+        // A file that is copied into the place of the database can bring its time of writing along, but not its time of
+        // change. That also tells of links, and of what is done to the whole folder, that of the links included.
+        const { mtimeMs, ctimeMs } = statSync(database);
+        const isChanged = linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
+        if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) giveName(log);
+      }
+    }
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
   }
 
-  /** Under a name of its own: "control-until-20261208T140530Z.db". */
-  #keepCopy(database: string): void {
-    const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
-    for (const [path, link] of this.#filesOf(database)) {
-      quietly(() => linkSync(link, path.replace(database, copy)));
+  /** Where an older copy of the whole folder was put over this one, the logs that it has left are none of its own. */
+  #deleteLaterLogs(): void {
+    // Some programs give what they copy whole seconds, which makes it no older.
+    const isLater = (claim: string) => Number(claim) > Number(basename(this.#folder)) + 1000;
+    const later = orNothing(() => readdirSync(dirname(this.#folder))).find(isLater);
+    for (const name of later ? globSync(['*.db-wal', 'generations/*/*.db-wal'], { cwd: this.#root }) : []) {
+      const log = join(this.#root, name);
+      if (statSync(log).mtimeMs > Number(later)) rmSync(log);
     }
-    // To open and close it brings its log into it. Whoever gives it another name would leave that behind.
-    quietly(() => {
-      using db = new DatabaseSync(copy);
-      pragma(db, 'schema_version');
-    });
   }
 
   /** Some programs leave an empty file in its place. */
   #isDeleted(database: string): boolean {
-    const [path, link] = this.#filesOf(database).at(-1)!;
+    const { path, link } = this.#filesOf(database)[2];
     return fileState(path) !== null && fileState(link) === null;
   }
 
@@ -141,31 +146,46 @@ export class DatabaseLinks {
       .map((name) => join(this.#root, `${decodeURIComponent(name)}.db`));
   }
 
-  #filesOf(database: string): LinkedFiles {
+  /** The database itself comes last, so that it never has its name back without its log. */
+  #filesOf(database: string): [log: LinkedFile, index: LinkedFile, database: LinkedFile] {
     // Without its ending, by which programs clear up.
     const name = relative(this.#root, database).slice(0, -'.db'.length);
     const link = join(this.#folder, encodeURIComponent(name));
     return [
-      [`${database}-wal`, `${link}+log`],
-      [`${database}-shm`, `${link}+index`],
-      [database, link],
+      { path: `${database}-wal`, link: `${link}+log` },
+      { path: `${database}-shm`, link: `${link}+index` },
+      { path: database, link },
     ];
   }
 }
 
-function isLinked([, , database]: LinkedFiles): boolean {
-  return isSameFile(database);
-}
-
-function isSameFile([path, link]: LinkedFile): boolean {
+function isSameFile({ path, link }: LinkedFile): boolean {
   return fileIdentity(path) === fileIdentity(link);
 }
 
+/** Once linked, a file stays so: what took the place of an open one is another program's. */
+function addLink(file: LinkedFile): void {
+  if (existsSync(file.link)) return;
+  quietly(() => linkSync(file.path, file.link));
+  // A symbolic link may lead elsewhere from there.
+  if (!isSameFile(file)) rmSync(file.link, { force: true });
+}
+
 function giveName(file: LinkedFile): void {
-  const [path, link] = file;
-  if (!existsSync(link) || isSameFile(file)) return;
-  rmSync(path, { force: true });
-  linkSync(link, path);
+  if (!existsSync(file.link) || isSameFile(file)) return;
+  renameSync(file.link, file.path);
+  quietly(() => linkSync(file.path, file.link));
+}
+
+/** Under a name of its own: "control-until-20261208T140530Z.db". */
+function keepCopy(database: string, files: LinkedFile[]): void {
+  const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
+  for (const { path, link } of files) quietly(() => linkSync(link, path.replace(database, copy)));
+  // To open and close it brings its log into it. Whoever gives it another name would leave that behind.
+  quietly(() => {
+    using db = new DatabaseSync(copy);
+    pragma(db, 'schema_version');
+  });
 }
 
 export interface KeptCopy {

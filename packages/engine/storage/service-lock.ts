@@ -78,9 +78,7 @@ function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
     // In this mode the first write's lock is kept until the connection closes.
     db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
     // Not before: a service that has the databases open does so itself.
-    links.putBack();
-    links.putBackLogs();
-    if (links.areAtHome()) links.keepReplaced();
+    links.settle();
     writeHolder(db, instanceId);
     db.exec('COMMIT');
     return db;

@@ -16,7 +16,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -26,7 +26,7 @@ import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { inspectStores } from '../../daemon/inspect-stores.ts';
 import { problemFromInspection } from '../../daemon/storage-problem.ts';
-import { getConfig } from '../control/service-config.ts';
+import { getConfig, setConfig } from '../control/service-config.ts';
 import { copiesOfReplaced } from '../database-links.ts';
 import { get } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
@@ -219,17 +219,78 @@ test('what a killed process held of a database that was replaced is kept beside 
   }
 });
 
-test('a database that lies on another drive, with a link in its place, is not taken for lost', async () => {
+test.each([
+  ['a link', (_: string, path: string) => path],
+  ['a relative link', relative],
+])('a database that lies elsewhere, with %s in its place, is not taken for lost', async (_, nameFrom) => {
   const manager = await openWorkspace();
   manager.close();
   const { gscDb, root } = manager.layout;
   const elsewhere = join(temporaryFolder(), 'gsc.db');
   renameSync(gscDb, elsewhere);
-  symlinkSync(elsewhere, gscDb);
+  symlinkSync(nameFrom(root, elsewhere), gscDb);
   const again = await openWorkspace({ dataDir: root });
   expect(again.lostFiles()).toEqual([]);
   again.close();
   expect(realpathSync(gscDb)).toBe(elsewhere);
+  expect(copiesOfReplaced(root)).toEqual([]);
+});
+
+/** As "cp -a" does it: into the files that are there, and with their times. */
+function copyOver(source: string, target: string, ...patterns: string[]): void {
+  for (const path of globSync(patterns, { cwd: source })) {
+    const [from, to] = [join(source, path), join(target, path)];
+    const { atime, mtime } = statSync(from);
+    writeFileSync(to, readFileSync(from));
+    utimesSync(to, atime, mtime);
+  }
+}
+
+test.each<[string, (dataDir: string, older: string) => void]>([
+  [
+    'an older database',
+    (dataDir, older) => {
+      deleteFiles(dataDir, 'control.db-{wal,shm}');
+      copyOver(older, dataDir, 'control.db');
+    },
+  ],
+  ['an older copy of the whole folder', (dataDir, older) => copyOver(older, dataDir, '**/*.db')],
+])('%s that is put back after a kill never meets a later log', async (_, putBack) => {
+  const [dataDir, older] = [temporaryFolder(), temporaryFolder()];
+  (await openWorkspace({ dataDir })).close();
+  cpSync(dataDir, older, { recursive: true, preserveTimestamps: true });
+  // Copies can have whole seconds, so that only what is older by more than that is known to be.
+  await wait(1100);
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  putBack(dataDir, older);
+  const manager = await openWorkspace({ dataDir });
+  expect(getConfig(manager.control, 'kept')).toBeNull();
+});
+
+test('a database that is replaced while the next one is opened is kept, as is what took its place', async () => {
+  const dataDir = temporaryFolder();
+  (await openWorkspace({ dataDir })).close();
+  const control = join(dataDir, 'control.db');
+  const others = readFileSync(control);
+  const { steps } = WORKSPACE_SCHEMA_DEFINITION;
+  const version = schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION) + 1;
+  const up = () => {
+    writeFileSync(`${control}.others`, others);
+    renameSync(`${control}.others`, control);
+  };
+  const workspace = { ...WORKSPACE_SCHEMA_DEFINITION, steps: [...steps, { version, name: 'slow', up }] };
+  const manager = await openWorkspace({ dataDir, schemas: { workspace } });
+  setConfig(manager.control, 'kept', 'in the copy');
+  expect(manager.lostFiles()).toContain(control);
+  manager.close();
+  expect(readFileSync(control)).toEqual(others);
+  expect(globSync('control.db-*', { cwd: dataDir })).toEqual([]);
+  const [copy] = copiesOfReplaced(dataDir);
+  using db = new DatabaseSync(join(dataDir, copy!.path), { readOnly: true });
+  expect(get(db, "SELECT value FROM service_config WHERE key = 'kept'")).toEqual({ value: 'in the copy' });
 });
 
 test('a database that others have written to since is never joined with the log of a killed process', async () => {

@@ -1,4 +1,4 @@
-import { type Dir, existsSync, opendirSync } from 'node:fs';
+import { type Dir, opendirSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import type { WorkspaceAuthority } from '../control/authority.ts';
@@ -6,6 +6,7 @@ import type { ControlStore } from '../control/control-store.ts';
 import { type DataDirLayout, ensureWorkspaceDirs, generationDbPath, layoutFor } from '../data-dir.ts';
 import { DatabaseLinks } from '../database-links.ts';
 import { fileIdentity } from '../file-identity.ts';
+import { orNothing } from '../or-nothing.ts';
 import { quietly } from '../quietly.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import type { ServiceLock } from '../service-lock.ts';
@@ -51,8 +52,6 @@ export class WorkspaceManager {
   /** While it is open, no other folder gets its number. */
   readonly #openFolder: Dir;
   readonly #links: DatabaseLinks;
-  /** The files in use, each with what it is known by. */
-  #files = new Map<string, string>();
   #workspace: WorkspaceStore;
   #authority: WorkspaceAuthority;
 
@@ -95,7 +94,7 @@ export class WorkspaceManager {
       const stores = await openStores(layout, schemas, options);
       return new WorkspaceManager({ layout, lock, links, schemas, ...stores });
     } catch (error) {
-      quietly(() => links.drop());
+      quietly(() => links.settle());
       lock?.release();
       const note = movedAsideNote(layout.root);
       if (note && error instanceof AppError) {
@@ -173,12 +172,7 @@ export class WorkspaceManager {
 
   /** The files that another program replaced or deleted. What is written to them from now on is lost. */
   lostFiles(): string[] {
-    try {
-      const isLost = ([path, file]: [string, string]) => file === 'absent' || fileIdentity(path) !== file;
-      return [...this.#files].filter(isLost).map(([path]) => path);
-    } catch {
-      return [];
-    }
+    return orNothing(() => this.#links.lostFiles());
   }
 
   /** Gives databases that another program deleted their names again. */
@@ -197,7 +191,7 @@ export class WorkspaceManager {
       quietly(() => saveDamage(this.control, this.layout.gscDb, warehouseProblems));
     }
     quietly(() => this.control.close());
-    quietly(() => this.#links.drop());
+    quietly(() => this.#links.settle());
     quietly(() => this.#openFolder.closeSync());
     this.lock?.release();
   }
@@ -205,13 +199,7 @@ export class WorkspaceManager {
   #keepFiles(): void {
     const { controlDb, dfsDb, gscDb, lockDb } = this.layout;
     const databases = [controlDb, this.activeWorkspaceDbPath, dfsDb, gscDb];
-    this.#links.keep([...databases, lockDb]);
-    // Some may have been deleted since the start began.
-    this.putBack();
-    // A database that is on another drive, with a link in its place, has its log there.
-    const logs = databases.map((path) => `${path}-wal`).filter((path) => existsSync(path));
-    const files = [...databases, ...logs, ...(this.lock ? [lockDb] : [])];
-    this.#files = new Map(files.map((path) => [path, fileIdentity(path)]));
+    this.#links.keep([...databases, ...(this.lock ? [lockDb] : [])]);
   }
 
   /** What is written from now on would be lost if the control database named another generation, now or later. */

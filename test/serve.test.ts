@@ -146,6 +146,7 @@ test.each([
   ['the folder of generations', ['generations']],
   // As a program does that clears up.
   ['every database file', ['service-lock.db', ...DATABASES]],
+  ['all that it saw', ['']],
 ])('a service goes on, and loses nothing, after another program deleted %s', async (_, files) => {
   const dataDir = join(temporaryFolder(), 'data');
   const { child, finished, client } = await serve(dataDir);
@@ -154,6 +155,7 @@ test.each([
     for (const path of globSync(join(dataDir, `${file}*`))) rmSync(path, { recursive: true });
   }
   await client.call('sites.create', site('after'));
+  await vi.waitUntil(() => pingDaemon({ dataDir }).catch(() => null), 60_000);
   child.kill('SIGTERM');
   expect((await finished).code).toBe(0);
   const next = await serve(dataDir);

@@ -4,7 +4,7 @@ import { restoredCopies } from '#engine/backup/restore-backup.ts';
 import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
 import type { SiteIdentity } from '#engine/site-data/site-identity.ts';
 import { countSiteRows, soughtSite } from '#engine/site-data/site-rows.ts';
-import { copiesOfReplaced } from '#engine/storage/database-links.ts';
+import { copiesOfReplaced } from '#engine/storage/copies-of-replaced.ts';
 import { isBeingPurged } from '#engine/storage/workspace/site-removal.ts';
 import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';

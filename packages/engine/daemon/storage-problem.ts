@@ -1,7 +1,7 @@
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import type { ReplaceableStore } from '../storage/generations/reinitialise-missing-store.ts';
-import { type MissingStore, STORE_INFO, type StoreKey } from '../storage/refusals.ts';
+import { COPY_INTO_EMPTY, type MissingStore, STORE_INFO, type StoreKey } from '../storage/refusals.ts';
 import type { StoreInspection } from './inspect-stores.ts';
 
 /** Why the stores cannot be opened as they are, and what a person can do about it. */
@@ -133,7 +133,7 @@ function problemOf(reason: StorageReason, details: ErrorDetails): StorageProblem
       return problem(
         reason,
         `${file} is damaged`,
-        `${file} failed its integrity check, so it was not opened.${info ? ` It holds ${info.holds}.` : ''} Keep the damaged file; it may help with diagnosis.`,
+        `${file} failed its integrity check, so it was not opened.${info ? ` It holds ${info.holds}.` : ''} Keep the damaged file; it may help with diagnosis. ${COPY_INTO_EMPTY}`,
         RESTORE_CHOICE,
       );
     case 'foreign_database':

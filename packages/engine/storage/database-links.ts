@@ -9,13 +9,11 @@ import {
   statSync,
 } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
-import { isoUtcNow } from '#shared/stored-time.ts';
+import { keepReplaced } from './copies-of-replaced.ts';
 import { fileIdentity } from './file-identity.ts';
 import { fileState } from './managed-store.ts';
 import { orNothing } from './or-nothing.ts';
 import { createPrivateFolder } from './private-folder.ts';
-import { pragma } from './query.ts';
 import { quietly } from './quietly.ts';
 
 const LINKS_DIRNAME = '.open-databases';
@@ -38,14 +36,11 @@ export class DatabaseLinks {
 
   constructor(root: string) {
     const lock = join(root, LOCK);
-    // It is written to with each claim, and at no other time.
-    const claimed = existsSync(lock)
-      ? String(Math.round(statSync(lock).mtimeMs))
-      : orNothing(() => readdirSync(join(root, LINKS_DIRNAME)))
-          .sort()
-          .at(-1);
+    const claims = orNothing(() => readdirSync(join(root, LINKS_DIRNAME))).sort();
+    // The lock is written to with each claim, and at no other time.
+    const claim = existsSync(lock) ? Math.round(statSync(lock).mtimeMs) : claims.at(-1);
     this.#root = root;
-    this.#folder = join(root, LINKS_DIRNAME, claimed ?? '0');
+    this.#folder = join(root, LINKS_DIRNAME, String(claim ?? 0));
   }
 
   /** Links these databases and no others, in which deleted data would live on. */
@@ -110,13 +105,13 @@ export class DatabaseLinks {
       const files = this.#filesOf(database);
       const [log, , file] = files;
       if (!isSameFile(file)) {
-        if (!isCopy && basename(database) !== LOCK) keepCopy(database, files);
+        if (!isCopy && basename(database) !== LOCK) keepReplaced(database, files);
       } else if (fileState(log.path) !== null && fileState(log.link) === null) {
         // A file that is copied into the place of the database can bring its time of writing along, but not its time of
         // change. That also tells of links, and of what is done to the whole folder, that of the links included.
         const { mtimeMs, ctimeMs } = statSync(database);
         const isChanged = linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
-        if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) giveName(log);
+        if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) files.forEach(giveName);
       }
     }
     rmSync(this.#folder, { recursive: true, force: true });
@@ -175,32 +170,4 @@ function giveName(file: LinkedFile): void {
   if (!existsSync(file.link) || isSameFile(file)) return;
   renameSync(file.link, file.path);
   quietly(() => linkSync(file.path, file.link));
-}
-
-/** Under a name of its own: "control-until-20261208T140530Z.db". */
-function keepCopy(database: string, files: LinkedFile[]): void {
-  const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
-  for (const { path, link } of files) quietly(() => linkSync(link, path.replace(database, copy)));
-  // To open and close it brings its log into it. Whoever gives it another name would leave that behind.
-  quietly(() => {
-    using db = new DatabaseSync(copy);
-    pragma(db, 'schema_version');
-  });
-}
-
-export interface KeptCopy {
-  /** Its path from the data directory on */
-  path: string;
-  /** The name of the database that it is a copy of */
-  database: string;
-  /** The moment until which it was written to */
-  until: string;
-}
-
-/** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
-export function copiesOfReplaced(dataDir: string): KeptCopy[] {
-  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir }).flatMap((path) => {
-    const [, name, until] = /^(.+)-until-(\d{8}T\d{6}Z)\.db$/.exec(basename(path)) ?? [];
-    return until ? { path, database: `${name}.db`, until: Temporal.Instant.from(until).toString() } : [];
-  });
 }

@@ -100,6 +100,10 @@ function missingStoreRecovery(stores: MissingStore[]): { next: string; recovery:
   };
 }
 
+/** The newer one's logs would stay there, and be played into the older databases. */
+export const COPY_INTO_EMPTY =
+  'If you copied an older data folder over a newer one, copy it again into an empty folder.';
+
 /** SQLite's checks for damage. The second one compares the indexes with their tables as well, and takes far longer. */
 export type DatabaseCheck = 'quick_check' | 'integrity_check';
 
@@ -120,7 +124,7 @@ export class StoreCorruptError extends AppError {
         problems: problems.slice(0, 20),
         recovery: ['restore_backup'],
       },
-      `Restore ${file} from a ${PRODUCT_NAME} backup. Keep the damaged file for diagnosis rather than deleting it.`,
+      `Restore ${file} from a ${PRODUCT_NAME} backup. Keep the damaged file for diagnosis rather than deleting it. ${COPY_INTO_EMPTY}`,
     );
     this.store = store;
   }

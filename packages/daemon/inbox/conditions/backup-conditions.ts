@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { knownClockError } from '#engine/storage/control/noted-time.ts';
-import { copiesOfReplaced } from '#engine/storage/database-links.ts';
+import { copiesOfReplaced } from '#engine/storage/copies-of-replaced.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { formatBytes } from '#shared/format-bytes.ts';

@@ -5,7 +5,7 @@ import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import { inspectSchema, readSchemaVersion, type SchemaInspection } from '../inspect-schema.ts';
 import { isSqliteCorruptionError, refusingUnreadable } from '../managed-store.ts';
 import { all, get } from '../query.ts';
-import type { StoreKey } from '../refusals.ts';
+import { COPY_INTO_EMPTY, type StoreKey } from '../refusals.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import type { SchemaDefinition } from '../schema-definition.ts';
 import { APPLICATION_IDS, integrityCheck, openDatabase } from '../sqlite-file.ts';
@@ -109,6 +109,6 @@ function refuse(message: string, details: ErrorDetails): never {
     'storage_unavailable',
     message,
     details,
-    `Restore the workspace from a ${PRODUCT_NAME} backup. Keep the damaged file for diagnosis rather than deleting it.`,
+    `Restore the workspace from a ${PRODUCT_NAME} backup. Keep the damaged file for diagnosis rather than deleting it. ${COPY_INTO_EMPTY}`,
   );
 }

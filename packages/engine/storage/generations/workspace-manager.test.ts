@@ -27,7 +27,7 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { inspectStores } from '../../daemon/inspect-stores.ts';
 import { problemFromInspection } from '../../daemon/storage-problem.ts';
 import { getConfig, setConfig } from '../control/service-config.ts';
-import { copiesOfReplaced } from '../database-links.ts';
+import { copiesOfReplaced } from '../copies-of-replaced.ts';
 import { get } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';

@@ -1,0 +1,34 @@
+import { globSync, linkSync } from 'node:fs';
+import { basename } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { pragma } from './query.ts';
+import { quietly } from './quietly.ts';
+
+export interface KeptCopy {
+  /** Its path from the data directory on */
+  path: string;
+  /** The name of the database that it is a copy of */
+  database: string;
+  /** The moment until which it was written to */
+  until: string;
+}
+
+/** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
+export function copiesOfReplaced(dataDir: string): KeptCopy[] {
+  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir }).flatMap((path) => {
+    const [, name, until] = /^(.+)-until-(\d{8}T\d{6}Z)\.db$/.exec(basename(path)) ?? [];
+    return until ? { path, database: `${name}.db`, until: Temporal.Instant.from(until).toString() } : [];
+  });
+}
+
+/** Keeps what a replaced database held, which only links still lead to, beside it: "control-until-20261208T140530Z.db". */
+export function keepReplaced(database: string, files: readonly { path: string; link: string }[]): void {
+  const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
+  for (const { path, link } of files) quietly(() => linkSync(link, path.replace(database, copy)));
+  // To open and close it brings its log into it. Whoever gives it another name would leave that behind.
+  quietly(() => {
+    using db = new DatabaseSync(copy);
+    pragma(db, 'schema_version');
+  });
+}

@@ -47,6 +47,7 @@ export class DatabaseLinks {
   keep(databases: readonly string[]): void {
     // Nobody can delete a file there that SQLite has open.
     if (process.platform !== 'win32') {
+      // Before the new ones are made: to take a link away changes the file's time, too.
       if (!existsSync(this.#folder)) rmSync(dirname(this.#folder), { recursive: true, force: true });
       quietly(() => createPrivateFolder(this.#folder));
       for (const other of this.#databases()) if (!databases.includes(other)) this.forget(other);
@@ -90,13 +91,11 @@ export class DatabaseLinks {
     }
   }
 
-  /** Makes good what others did to the databases, and takes the links away. Only while nobody has those open. */
+  /** Makes good what others did to the databases, and takes the service's own links away. Only while nobody has them open. */
   settle(): void {
     const isOwn = this.#open.length > 0;
-    if (!existsSync(this.#folder)) {
-      if (!isOwn) this.#deleteLaterLogs();
-      return;
-    }
+    if (!isOwn) this.#deleteLaterLogs();
+    if (!existsSync(this.#folder)) return;
     const linked = statSync(this.#folder);
     this.putBack();
     // In a copy of the folder, in which nothing was replaced, the lock isn't the linked one either.
@@ -107,25 +106,31 @@ export class DatabaseLinks {
       if (!isSameFile(file)) {
         if (!isCopy && basename(database) !== LOCK) keepReplaced(database, files);
       } else if (fileState(log.path) !== null && fileState(log.link) === null) {
-        // A file that is copied into the place of the database can bring its time of writing along, but not its time of
-        // change. That also tells of links, and of what is done to the whole folder, that of the links included.
+        // An older file that was copied into this one can bring its time of writing along, but not hide its time of change.
+        // Links change that as well, and so does a copy of the whole folder, which shows in the times of the links' own.
         const { mtimeMs, ctimeMs } = statSync(database);
         const isChanged = linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
         if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) files.forEach(giveName);
       }
     }
+    // Those of a killed service stay until the next one makes its own.
+    if (!isOwn) return;
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
   }
 
-  /** Where an older copy of the whole folder was put over this one, the logs that it has left are none of its own. */
+  /** An older copy of the whole folder, put over this one, brings an older lock, and has left the later logs there. */
   #deleteLaterLogs(): void {
     // Some programs give what they copy whole seconds, which makes it no older.
     const isLater = (claim: string) => Number(claim) > Number(basename(this.#folder)) + 1000;
     const later = orNothing(() => readdirSync(dirname(this.#folder))).find(isLater);
-    for (const name of later ? globSync(['*.db-wal', 'generations/*/*.db-wal'], { cwd: this.#root }) : []) {
+    if (later === undefined || existsSync(this.#folder)) return;
+    for (const name of globSync(['*.db-wal', 'generations/*/*.db-wal'], { cwd: this.#root })) {
       const log = join(this.#root, name);
-      if (statSync(log).mtimeMs > Number(later)) rmSync(log);
+      const { mtimeMs } = statSync(log);
+      const database = statSync(log.slice(0, -'-wal'.length), { throwIfNoEntry: false });
+      // A database that the older copy lacks is still the one that the log belongs to.
+      if (mtimeMs > Number(later) && database && database.ctimeMs > mtimeMs) rmSync(log);
     }
   }
 

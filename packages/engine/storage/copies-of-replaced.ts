@@ -22,7 +22,7 @@ export function copiesOfReplaced(dataDir: string): KeptCopy[] {
   });
 }
 
-/** Keeps what a replaced database held, which only links still lead to, beside it: "control-until-20261208T140530Z.db". */
+/** Keeps a replaced database, to which only its links still lead, as "control-until-20261208T140530Z.db" beside it. */
 export function keepReplaced(database: string, files: readonly { path: string; link: string }[]): void {
   const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
   for (const { path, link } of files) quietly(() => linkSync(link, path.replace(database, copy)));

@@ -91,7 +91,7 @@ export class DatabaseLinks {
     }
   }
 
-  /** Makes good what others did to the databases, and takes the service's own links away. Only while nobody has them open. */
+  /** Makes good what was done to the databases, and takes this service's links away. Only while nobody has them open. */
   settle(): void {
     const isOwn = this.#open.length > 0;
     if (!isOwn) this.#deleteLaterLogs();
@@ -106,7 +106,7 @@ export class DatabaseLinks {
       if (!isSameFile(file)) {
         if (!isCopy && basename(database) !== LOCK) keepReplaced(database, files);
       } else if (fileState(log.path) !== null && fileState(log.link) === null) {
-        // An older file that was copied into this one can bring its time of writing along, but not hide its time of change.
+        // An older file that was copied into this one can bring its time of writing along, but not its time of change.
         // Links change that as well, and so does a copy of the whole folder, which shows in the times of the links' own.
         const { mtimeMs, ctimeMs } = statSync(database);
         const isChanged = linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;

@@ -237,7 +237,7 @@ test.each([
     const [shop] = (await world.call('sites.health')).sites;
     expect(shop).toMatchObject({
       state: 'unknown',
-      reason: expect.stringMatching(/is not being watched\.$/),
+      reason: expect.stringMatching(/^The site is not being watched\. This computer's clock is .* behind\.$/),
     });
     await world.clock.sleep(-off);
   }

@@ -4,14 +4,14 @@ import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { SiteHealth } from '#shared/daemon-registry/outputs/site-health.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { readInbox } from '../inbox/read-inbox.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { answering, answerToAudit } from './answering.ts';
 import { healthCheck } from './health-check.ts';
 import { crawl, indexable } from './pages.ts';
-import { siteProblems, whyUnwatched } from './site-problems.ts';
+import { listSiteProblems } from './site-problems.ts';
 import { searches, speed, visits } from './sources.ts';
+import { whyUnwatched } from './why-unwatched.ts';
 
 /** Whether each site answers and its data keeps coming in, as far as is stored: nobody is asked for it. */
 export async function siteHealth(
@@ -19,9 +19,8 @@ export async function siteHealth(
   siteUid?: string,
 ): Promise<DaemonOutput<'sites.health'>> {
   const { workspace } = service.stores;
-  const inbox = await readInbox(service);
-  const problems = siteProblems(inbox);
-  const unwatched = whyUnwatched(inbox);
+  const problems = await listSiteProblems(service);
+  const unwatched = whyUnwatched(service);
   const sites = siteUid === undefined ? listSites(workspace) : [requireSite(workspace, { siteUid })];
   const latestChecks = new Map(listLatestSiteChecks(workspace).map((check) => [check.site_uid, check]));
   const probe = getLatestNetworkProbe(workspace);
@@ -67,11 +66,15 @@ function verdict(
     if (check) return { state, reason: check.detail };
   }
   const [problem] = problems;
-  // What a source said is a sentence already.
-  if (problem) return { state: 'attention', reason: problem.title.replace(/\.?$/, '.') };
-  if (unwatched) return { state: 'unknown', reason: `${unwatched}, so the site is not being watched.` };
+  if (problem) return { state: 'attention', reason: sentence(problem.title) };
+  if (unwatched) return { state: 'unknown', reason: `The site is not being watched. ${sentence(unwatched)}` };
   const unknown = checks.find(({ key, state }) => state === 'unknown' && NEEDED.includes(key));
   return unknown
     ? { state: 'unknown', reason: unknown.detail }
     : { state: 'ok', reason: 'The site answers, and nothing has stopped or failed.' };
+}
+
+/** What a source or an error says is one already. */
+function sentence(text: string): string {
+  return text.replace(/\.?$/, '.');
 }

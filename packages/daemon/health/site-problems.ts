@@ -2,13 +2,15 @@ import { isAlertKind } from '#shared/alert-kinds.ts';
 import type { SiteHealthProblem } from '#shared/daemon-registry/outputs/site-health.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
-import type { InboxItem } from '../inbox/read-inbox.ts';
+import { type InboxItem, readInbox } from '../inbox/read-inbox.ts';
+import type { ServiceContext } from '../service-context.ts';
 
 const FAILED: readonly TriageKind[] = ['run_failed', 'job_failed'];
 
 /** What has stopped or failed, and the alerts that stand open, by site, unless the owner has put them aside in the Inbox. */
-export function siteProblems(inbox: readonly InboxItem[]): Map<string, SiteHealthProblem[]> {
-  const bySite = Map.groupBy(inbox.filter(isProblem), ({ condition }) => condition.site_uid!);
+export async function listSiteProblems(service: ServiceContext): Promise<Map<string, SiteHealthProblem[]>> {
+  const problems = (await readInbox(service)).filter(isProblem);
+  const bySite = Map.groupBy(problems, ({ condition }) => condition.site_uid!);
   return new Map(
     [...bySite].map(([siteUid, own]) => [
       siteUid,
@@ -24,14 +26,6 @@ export function siteProblems(inbox: readonly InboxItem[]): Map<string, SiteHealt
       })),
     ]),
   );
-}
-
-/** Why no site is being watched, so that what was last seen of them may no longer hold. Null while they are. */
-export function whyUnwatched(inbox: readonly InboxItem[]): string | null {
-  const reason = inbox.find(({ condition: { id } }) =>
-    ['scheduler', 'clock', 'job:workspace:alert_checks'].includes(id),
-  );
-  return reason ? reason.condition.title : null;
 }
 
 function isProblem({ view, condition }: InboxItem): boolean {

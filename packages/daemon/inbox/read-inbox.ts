@@ -77,7 +77,7 @@ function allConditions(
     ...spendConditions(dfs, sites, now),
     ...signInConditions({ stores }, auth, sites),
     ...backupConditions({ stores }, sites),
-    ...standstillConditions(service),
+    ...standstillConditions(service, jobs),
   ];
 }
 

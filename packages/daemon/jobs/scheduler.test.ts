@@ -142,7 +142,7 @@ test('what keeps the work from being begun is told for as long as it does, and e
   const isFull = (time: string) => [
     `Nothing has been collected, watched or backed up since 7 Dec 2026, ${time} pm UTC. Free up disk space and try again. The service also tries again by itself, every few minutes.`,
     'unknown',
-    'The drive holding the workspace is full, so the site is not being watched.',
+    'The site is not being watched. The drive holding the workspace is full.',
     'The drive holding the workspace is full.',
   ];
 

@@ -3,13 +3,14 @@ import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
+import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { clockErrorInWords } from '../../sure-clock.ts';
 
 /** Told for as long as little or nothing is done because of it. */
-export function standstillConditions(service: ServiceContext): Condition[] {
-  return [...wrongClock(service), ...unstartedWork(service)];
+export function standstillConditions(service: ServiceContext, jobs: readonly UnfinishedJob[]): Condition[] {
+  return [...wrongClock(service), ...unstartedWork(service, jobs)];
 }
 
 function wrongClock({ stores }: Stored): Condition[] {
@@ -31,10 +32,15 @@ function wrongClock({ stores }: Stored): Condition[] {
 }
 
 /** Such as on a full drive. */
-function unstartedWork({ scheduler: { standstill } }: ServiceContext): Condition[] {
+function unstartedWork(
+  { scheduler: { standstill } }: ServiceContext,
+  jobs: readonly UnfinishedJob[],
+): Condition[] {
   if (standstill === null) return [];
   const { since, reason } = standstill;
-  const from = plainDateTime(since, { timeZone: workspaceTimeZone() });
+  // On a drive that fills up, work still begins for some hours, and fails.
+  const lastWatched = jobs.find(({ kind }) => kind === 'alert_checks')?.last_success_at ?? since;
+  const from = plainDateTime(lastWatched, { timeZone: workspaceTimeZone() });
   return [
     condition(null, {
       id: 'scheduler',

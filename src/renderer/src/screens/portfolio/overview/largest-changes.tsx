@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
-import { formatInt } from '../../../components/format/figures.ts';
+import { formatInt, plural } from '../../../components/format/figures.ts';
 import { tip } from '../../../components/pieces/tip.ts';
 import type { SiteMovement } from '../model/compare-portfolio.ts';
 import { investigationTarget } from '../model/portfolio-priorities.ts';
@@ -29,9 +29,9 @@ export function LargestChanges({ leaders, days, onOpen }: LargestChangesProps) {
           type="button"
           className={styles.change}
           data-change={change > 0 ? 'gain' : change < 0 ? 'loss' : 'flat'}
-          aria-label={`Investigate ${name}, ${formatInt(current)} clicks, previously ${formatInt(previous)}`}
+          aria-label={`Investigate ${name}, ${plural(current, 'click')}, previously ${formatInt(previous)}`}
           onClick={() => onOpen(investigationTarget(site_uid, days), site_uid)}
-          {...tip(`${name} · ${formatInt(previous)} → ${formatInt(current)} clicks`)}
+          {...tip(`${name} · ${formatInt(previous)} → ${plural(current, 'click')}`)}
         >
           <b className="strong clip">
             {name}

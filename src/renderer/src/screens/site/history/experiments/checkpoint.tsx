@@ -32,7 +32,7 @@ export function Checkpoint({ checkpoint, releaseId }: CheckpointProps) {
             {changeInWords(change)}
           </p>
           <p>
-            {formatInt(before.clicks!)} → {formatInt(after.clicks!)} clicks
+            {formatInt(before.clicks!)} → {plural(after.clicks!, 'click')}
           </p>
           <p className="muted">
             {nullText(before.impressions, formatInt)} → {nullText(after.impressions, formatInt)} impressions

@@ -32,7 +32,7 @@ export function impactPlan(
       .filter(Boolean)
       .join(' · '),
     `Selected ${plural(contributions.length, 'page')}. Excluded ${plural(frozen, 'held page')} and ${plural(shared, 'shared query', 'shared queries')} from both totals.`,
-    `Observed ${formatInt(clicks)} clicks across ${formatInt(impressions)} impressions (${impactRate(clicks / impressions)} CTR) for ${plural(queries, 'query', 'queries')}.`,
+    `Observed ${plural(clicks, 'click')} across ${formatInt(impressions)} impressions (${impactRate(clicks / impressions)} CTR) for ${plural(queries, 'query', 'queries')}.`,
     '',
     'Scenarios over the same period',
     ...targets.map((target) => {

@@ -1,6 +1,6 @@
 import type { GscSegmentBucket } from '#bridge/records/site-timeline.ts';
 import { sumOf } from '#shared/sum.ts';
-import { formatInt } from '../../../../components/format/figures.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import styles from './click-shares.module.css';
 
@@ -17,7 +17,7 @@ export function ClickShares({ segments }: { segments: readonly GscSegmentBucket[
             <span
               key={segment}
               data-segment={segment}
-              data-tip={`${label}: ${formatInt(clicks)} clicks (${shareOf(clicks)})`}
+              data-tip={`${label}: ${plural(clicks, 'click')} (${shareOf(clicks)})`}
               style={{ width: `${(clicks / total) * 100}%` }}
             />
           ))}
@@ -28,7 +28,7 @@ export function ClickShares({ segments }: { segments: readonly GscSegmentBucket[
             <i data-segment={segment} />
             <span className="clip">{label}</span>
             <span className="muted num">
-              <span className="strong">{formatInt(clicks)}</span> clicks (
+              <span className="strong">{formatInt(clicks)}</span> {clicks === 1 ? 'click' : 'clicks'} (
               {clickSharePct !== null && total > 0 ? shareOf(clicks) : <NullValue reason="Share not known" />}
               )
             </span>

@@ -40,7 +40,8 @@ export function SearchWindows({ verdict }: { verdict: ReleaseVerdictCard }) {
               'No reading'
             ) : (
               <>
-                <span className={`ask num ${styles.clicks}`}>{formatInt(clicks)}</span> clicks
+                <span className={`ask num ${styles.clicks}`}>{formatInt(clicks)}</span>{' '}
+                {clicks === 1 ? 'click' : 'clicks'}
               </>
             )}
           </p>

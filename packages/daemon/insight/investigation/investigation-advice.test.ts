@@ -8,7 +8,7 @@ const figures = (clicks: number, impressions: number, position: number) => ({
   impressions,
   position,
 });
-const known = { through: '2026-12-04', isStillLow: false, season: { yearBefore: null, isChristmas: false } };
+const known = { totalsStep: null, isStillLow: false, season: { yearBefore: null, isChristmas: false } };
 const previous = figures(60, 1000, 3);
 
 /** Without any search for its own name. */

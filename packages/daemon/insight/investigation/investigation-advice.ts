@@ -20,8 +20,8 @@ const TELLING_CLICKS = 5;
 
 /** What is known of the periods besides their figures. */
 export interface Situation {
-  /** The latest final day. */
-  through: string;
+  /** The next step by the site's totals alone. Where these are out of date or have gaps, it comes first. */
+  totalsStep: string | null;
   /** Whether the site has lost clicks that aren't back. */
   isStillLow: boolean;
   /** What the time of the year does to the site's clicks between them. */
@@ -108,13 +108,12 @@ function worstBy(
 export function adviceOn(
   { state }: Finding,
   cause: Cause | null,
-  { through, isStillLow }: Situation,
+  { totalsStep, isStillLow }: Situation,
 ): string {
   switch (state) {
     case 'incomplete':
-      return 'Collect the days that are missing before comparing the periods.';
     case 'stale':
-      return `Find out why no searches have come in since ${plainDate(through)}.`;
+      return totalsStep!;
     case 'no_decline':
     case 'decline':
       if (isStillLow && (cause === null || cause === 'chance')) return STILL_LOW.next;

@@ -51,7 +51,7 @@ export function investigation(
 
   const { property, periods, whole, stale } = compared;
   const known = {
-    through: property.dataThrough!,
+    totalsStep: report.next,
     isStillLow: isStillLow(stores, site, property, periods),
     season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
@@ -83,7 +83,7 @@ export function investigation(
   const cause = siteCause(autopsy, whole, queries[0], known, () =>
     longerComparison(stores, site, property, { whole: whole!, periods }),
   );
-  const next = whole ? adviceOn(autopsy, cause, known) : report.next!;
+  const next = adviceOn(autopsy, cause, known);
   const knownOfPages = { ...known, siteCause: cause };
   return {
     ...report,

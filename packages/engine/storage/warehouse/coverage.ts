@@ -80,7 +80,8 @@ export const FIRST_SHOWN_DAY = `
     AND filter_scope = :filterScope AND impressions > 0
   ORDER BY date LIMIT 1`;
 
-export const SINCE_SHOWN = `date >= coalesce((${FIRST_SHOWN_DAY}), '')`;
+/** The same, to compare days with. Of a property that was never shown, every day counts. */
+export const SHOWN_FROM = `coalesce((${FIRST_SHOWN_DAY}), '')`;
 
 /** What a day needs before it counts as collected. Figures by page are never filtered by country. */
 export function requiredGscPartitions(filterScope: string): RequiredPartition[] {
@@ -128,7 +129,7 @@ export function getFinalDays(
     `SELECT date, truncated FROM gsc_partition_log
      WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
        AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1
-       AND ${SINCE_SHOWN}
+       AND date >= ${SHOWN_FROM}
        AND (grain = 'property_anchor' OR row_count > 0 OR date NOT IN (
          ${grain === 'page' ? DAYS_WITHOUT_PAGES : `${DAYS_WITHOUT_PAGES} UNION ${DAYS_WITHOUT_SEARCHES}`}
        ))`,

@@ -1,5 +1,5 @@
 import { all, get } from '../query.ts';
-import { DAYS_WITHOUT_PAGES, DAYS_WITHOUT_SEARCHES, FIRST_SHOWN_DAY, SINCE_SHOWN } from './coverage.ts';
+import { DAYS_WITHOUT_PAGES, DAYS_WITHOUT_SEARCHES, FIRST_SHOWN_DAY, SHOWN_FROM } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
 
@@ -197,7 +197,7 @@ export function getNonBrandClicks(
          SELECT query_id FROM gsc_query_classifications
          WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND is_brand = 1
        )
-     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.${SINCE_SHOWN} AND log.date NOT IN (
+     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.date >= ${SHOWN_FROM} AND log.date NOT IN (
        ${DAYS_WITHOUT_SEARCHES} AND log.filter_scope = :filterScope
      )
      GROUP BY log.date`,

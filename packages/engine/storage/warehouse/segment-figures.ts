@@ -1,6 +1,6 @@
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { all } from '../query.ts';
-import { DAYS_WITHOUT_SEARCHES, SINCE_SHOWN } from './coverage.ts';
+import { DAYS_WITHOUT_SEARCHES, SHOWN_FROM } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import type { PropertyScope } from './property-days.ts';
 
@@ -24,7 +24,7 @@ export interface QueryDay {
 
 const QUERIES_COLLECTED = `
   source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
-  AND filter_scope = :filterScope AND grain = 'query' AND final_at_fetch = 1 AND ${SINCE_SHOWN}`;
+  AND filter_scope = :filterScope AND grain = 'query' AND final_at_fetch = 1 AND date >= ${SHOWN_FROM}`;
 
 /** The listed queries by segment, of the days whose queries were collected final. */
 export function getSegmentFigures(

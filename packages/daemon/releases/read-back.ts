@@ -106,17 +106,16 @@ function progressOf(input: ReadBackInput): Progress {
   const isEnough = met || days < METHOD.min_window_days;
   const estimate = WEEK * Math.ceil((days * need) / have / WEEK);
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, estimate));
-  const finalDays = periodsOf(input, needed).after.length;
-  const isWhole = days === needed && finalDays === days;
+  const { before, after } = periodsOf(input, needed);
+  const isWhole = days === needed && after.length === days;
   // Figures that begin around the release or after it leave nothing to compare with, whatever is still missing.
-  const isHopeless =
-    daysFrom(releaseDate, dataThrough) >= needed &&
-    periodsOf(input, needed).before.length < METHOD.min_window_days;
+  const isHopeless = daysFrom(releaseDate, dataThrough) >= needed && before.length < METHOD.min_window_days;
   const isFinal = isWhole || isHopeless;
   const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
   // Nobody knows where no figures come in, or that day has come without them.
   const isExpected = dataThrough !== null && expected > today && !isFinal;
-  return { reached, days, needed, finalDays, isFinal, readyDate: isWhole || isExpected ? expected : null };
+  const readyDate = isWhole || isExpected ? expected : null;
+  return { reached, days, needed, finalDays: after.length, isFinal, readyDate };
 }
 
 /** How short and how long the periods may be: no longer than the figures reach back, unless that is too little anyway. */

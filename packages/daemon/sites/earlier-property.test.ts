@@ -16,7 +16,6 @@ const KEPT =
 test('a site that moved is told where its history is, and has it again with its earlier property', async () => {
   const { call, service } = await startWorld({ dueTasks: [] });
   const siteUid = searchedSite(service.context.stores, 'fern', DAYS, {
-    brand_exclude_regex: 'fern',
     sitemap_url: 'https://fern.example/map.xml',
     bing_site_url: 'https://elsewhere.example/',
   });
@@ -45,12 +44,23 @@ test('a site that moved is told where its history is, and has it again with its 
     gsc.db,
     `DELETE FROM gsc_daily_site WHERE date < '2026-11-20' AND source_id = (SELECT max(source_id) FROM gsc_sources)`,
   );
-  await sortQueries(service.context, siteUid);
   const { previous, current, caveats } = await call('site.history', { siteUid });
   expect([previous.clicks, current.clicks]).toEqual([null, 15 * 7]);
   expect(caveats).toContain(`Search Console figures begin on 20 Nov 2026. ${KEPT}.`);
-  const { gscCoverage, timeline } = await call('site.timeline', { siteUid });
+  const { gscCoverage } = await call('site.timeline', { siteUid });
   expect(gscCoverage.label).toBe(`Collected to 4 Dec 2026 · ${KEPT}`);
+
+  await move('fern.example');
+  await expect.poll(clicks).toEqual(before);
+});
+
+test('the days before Google first showed a site are unknown wherever its searches are compared', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'fern', DAYS, { brand_exclude_regex: 'fern' });
+  run(stores.gsc.db, `DELETE FROM gsc_daily_site WHERE date < '2026-11-20'`);
+  await sortQueries(service.context, siteUid);
+  const { timeline } = await call('site.timeline', { siteUid });
   const clicksOn = (day: string) => {
     const { gscClicks, gscNonBrandClicks } = timeline.find(({ date }) => date === day)!;
     return [gscClicks, gscNonBrandClicks];
@@ -77,7 +87,4 @@ test('a site that moved is told where its history is, and has it again with its 
   for (const shown of [row!.gsc_daily_sparkline, row!.gsc_property_trend!.clicks]) {
     expect(shown.filter((day) => day !== null)).toEqual(Array(15).fill(7));
   }
-
-  await move('fern.example');
-  await expect.poll(clicks).toEqual(before);
 });

@@ -61,7 +61,7 @@ test.each([
   }
 });
 
-test('the only site of a workspace is missed within a fortnight after Google has dropped it', async () => {
+test('the only site of a workspace has its alert within a fortnight after Google has dropped it', async () => {
   const world = await startWorld({ dueTasks: [collectFigures, alertRounds] });
   await signInToGoogle(world);
   const search = { query: 'fern', page: 'https://fern.example/', clicks: 12, impressions: 90, position: 3 };

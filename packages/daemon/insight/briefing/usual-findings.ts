@@ -28,7 +28,7 @@ export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFi
   return ({ metric }) => EXPLAINING.includes(metric) || (isCount(metric) && isUsualCount(metric));
 }
 
-/** Whether chance and the season can be told of it. What explains a change of clicks has no such measure. */
+/** Whether it is known how much of it chance and the season bring. Of what only explains a change of clicks, nobody knows. */
 export function isCount(metric: HistoryFinding['metric']): metric is keyof typeof DAYS_OF {
   return metric in DAYS_OF;
 }

@@ -116,7 +116,7 @@ test("a site whose clicks are still low isn't told that it lost none, or few", (
   }
 });
 
-test('a site that was never clicked is missed as well, once Google shows it no more', () => {
+test('a site that was never clicked is told as well that Google shows it no more', () => {
   const all = { previous: figures(0, 600, 5), current: figures(0, 0, 0) };
   const finding = searchAutopsy(all, false);
   const cause = siteCause(finding, all, undefined, known, both(all));

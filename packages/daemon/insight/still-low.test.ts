@@ -5,17 +5,17 @@ import { periodsEnding } from '#shared/history/periods.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
-import { isStillLow } from './still-low.ts';
+import { STILL_LOW, type StillLow, stillLow } from './still-low.ts';
 
 const LAST = '2026-12-04';
 
 test.each([
-  ['half the clicks of the year before', 20, 10, '2026-06-01', null, true],
-  ['half the clicks since the latest period began', 20, 10, '2026-11-07', null, false],
-  ['a somewhat better year before', 15, 10, '2026-06-01', null, false],
-  ['an alert', 10, 10, LAST, ['clicks', '2026-11-29'], true],
-  ['an alert for impressions alone', 10, 10, LAST, ['impressions', '2026-10-20'], false],
-] as const)('%s: %d clicks a day, then %d', async (_what, before, now, from, alert, isExpected) => {
+  ['half the clicks of the year before', 20, 10, '2026-06-01', null, STILL_LOW.clicks],
+  ['half the clicks since the latest period began', 20, 10, '2026-11-07', null, null],
+  ['a somewhat better year before', 15, 10, '2026-06-01', null, null],
+  ['an alert', 10, 10, LAST, ['clicks', '2026-11-29'], STILL_LOW.clicks],
+  ['an alert for impressions alone', 10, 10, LAST, ['impressions', '2026-10-20'], STILL_LOW.impressions],
+] as const)('%s: %d clicks a day, then %d', async (_what, before, now, from, alert, expected) => {
   const stores = await openWorkspace();
   const siteUid = searchedSite(stores, 'north', {
     last: LAST,
@@ -32,17 +32,17 @@ test.each([
       evidence_json: JSON.stringify({ drops: [{ metric }] }),
     });
   }
-  expect(hasFallen(stores, siteUid, 28)).toBe(isExpected);
+  expect(lowIn(stores, siteUid, 28)).toBe(expected);
 });
 
 test.each([
-  ['two low weeks', '2026-11-21', false],
-  ['three low months', '2026-09-01', true],
-])('for a single week, %s count: since %s, %s', async (_what, from, isExpected) => {
+  ['two low weeks', '2026-11-21', null],
+  ['three low months', '2026-09-01', STILL_LOW.clicks],
+])('beside a single week, %s since %s', async (_what, from, expected) => {
   const stores = await openWorkspace();
   const day = (date: string) => ({ clicks: date < from ? 20 : 8 });
   const siteUid = searchedSite(stores, 'north', { last: LAST, count: 430, day });
-  expect(hasFallen(stores, siteUid, 7)).toBe(isExpected);
+  expect(lowIn(stores, siteUid, 7)).toBe(expected);
 });
 
 test.each([
@@ -50,10 +50,15 @@ test.each([
     'what another lost, though that one has no clicks left',
     { before: 6, since: 6 },
     { before: 30, since: 0 },
-    false,
+    null,
   ],
-  ['its own clicks, though another has a few', { before: 6, since: 2 }, { before: 1, since: 1 }, true],
-])('in a shared property, a site has lost %s: %o beside %o, %s', async (_what, dentist, shop, isExpected) => {
+  [
+    'its own clicks, though another has a few',
+    { before: 6, since: 2 },
+    { before: 1, since: 1 },
+    STILL_LOW.clicks,
+  ],
+])('in a shared property, %s: %o beside %o', async (_what, dentist, shop, expected) => {
   const stores = await openWorkspace();
   const url = 'https://dentist.north.example';
   const siteUid = searchedSite(stores, 'north', { last: LAST, count: 0, day: () => null }, { url });
@@ -66,14 +71,14 @@ test.each([
       return { clicks: dentist[time] + shop[time], pages };
     },
   });
-  expect(hasFallen(stores, siteUid, 28)).toBe(isExpected);
+  expect(lowIn(stores, siteUid, 28)).toBe(expected);
 });
 
-function hasFallen(
+function lowIn(
   stores: Awaited<ReturnType<typeof openWorkspace>>,
   siteUid: string,
   days: number,
-): boolean {
+): StillLow | null {
   const site = getSite(stores.workspace, siteUid)!;
-  return isStillLow(stores, site, searchPropertyOf(stores.gsc, site)!, periodsEnding(LAST, days));
+  return stillLow(stores, site, searchPropertyOf(stores.gsc, site)!, periodsEnding(LAST, days));
 }

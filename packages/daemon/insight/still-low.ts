@@ -11,28 +11,48 @@ import type { TaskStores } from '../store-work/task-stores.ts';
 import { clicksOf } from './search/search-season.ts';
 import { isByChance, yearBefore } from './usual-change.ts';
 
+/** What a site is told while its clicks are low, or its impressions alone. */
+export interface StillLow {
+  headline: string;
+  next: string;
+}
+
 export const STILL_LOW = {
-  headline: 'Google clicks are still low',
-  next: 'The clicks fell and are still low: Site history, with dates from before the fall, shows which pages and searches lost them.',
-};
+  clicks: {
+    headline: 'Google clicks are still low',
+    next: 'The clicks fell and are still low: Site history, with dates from before the fall, shows which pages and searches lost them.',
+  },
+  impressions: {
+    headline: 'Google shows the site less often than usual',
+    next: 'Check that Google can reach and list the pages: it shows them less often than usual.',
+  },
+} satisfies Record<string, StillLow>;
 
 /** So many times as many clicks a year before are more than a season that was better. */
 const CLEARLY_MORE = 1.7;
 /** Shorter periods differ as much from those of the year before by chance alone. */
 const LEAST_DAYS = 28;
 
-/**
- * Whether a site has lost clicks that aren't back, though two periods may not show it: the fall has its alert, or it was so
- * long ago that both are low.
- */
-export function isStillLow(
+/** What to say of a site that has lost what isn't back, though two periods may not show it. Null where nothing is lost. */
+export function stillLow(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  property: SearchProperty,
+  periods: TwoPeriods,
+): StillLow | null {
+  const alert = openAlerts(stores.workspace, site.site_uid).find(({ kind }) => kind === 'traffic_drop');
+  const areClicksLow = (alert && isAboutClicks(alert)) || fellLongAgo(stores, site, property, periods);
+  if (areClicksLow) return STILL_LOW.clicks;
+  return alert ? STILL_LOW.impressions : null;
+}
+
+/** Whether it lost its clicks so long ago that both periods are low. */
+function fellLongAgo(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: SearchProperty,
   periods: TwoPeriods,
 ): boolean {
-  const alert = openAlerts(workspace, site.site_uid).find(({ kind }) => kind === 'traffic_drop');
-  if (alert && isAboutClicks(alert)) return true;
   const least = periodsEnding(periods.current.endDate, LEAST_DAYS);
   const compared = least.current.startDate < periods.current.startDate ? least : periods;
   const [before, now] = [bothOf(yearBefore(compared)), bothOf(compared)];

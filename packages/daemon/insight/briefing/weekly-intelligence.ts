@@ -16,7 +16,7 @@ import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
 import { historyPeriod } from '../history/history-period.ts';
-import { isStillLow, STILL_LOW } from '../still-low.ts';
+import { stillLow } from '../still-low.ts';
 import { yearBefore } from '../usual-change.ts';
 import { briefedSites } from './briefed-sites.ts';
 import { competitorChecks } from './competitor-checks.ts';
@@ -73,7 +73,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     current: siteWeek(history.current),
     diagnosis,
     ...standing,
-    ...(isQuiet && property !== null && isStillLow(stores, site, property, weeks) && STILL_LOW),
+    ...(isQuiet && property !== null && stillLow(stores, site, property, weeks)),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { STILL_LOW } from '../still-low.ts';
 import type { SearchedClicks } from './demand-or-choice.ts';
 import { adviceOn, pageAdvice, siteCause } from './investigation-advice.ts';
 import { searchAutopsy } from './search-autopsy.ts';
@@ -8,7 +9,7 @@ const figures = (clicks: number, impressions: number, position: number) => ({
   impressions,
   position,
 });
-const known = { totalsStep: null, isStillLow: false, season: { yearBefore: null, isChristmas: false } };
+const known = { totalsStep: null, stillLow: null, season: { yearBefore: null, isChristmas: false } };
 const previous = figures(60, 1000, 3);
 
 /** Without any search for its own name. */
@@ -112,7 +113,7 @@ test("a site whose clicks are still low isn't told that it lost none, or few", (
     const all = { previous, current: figures(clicks, 1000, 3) };
     const finding = searchAutopsy(all, false);
     const cause = siteCause(finding, all, undefined, known, both(all));
-    expect(adviceOn(finding, cause, { ...known, isStillLow: true })).toContain('still low');
+    expect(adviceOn(finding, cause, { ...known, stillLow: STILL_LOW.clicks })).toContain('still low');
   }
 });
 

@@ -3,7 +3,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
-import { STILL_LOW } from '../still-low.ts';
+import type { StillLow } from '../still-low.ts';
 import { isUsual, type Season, timesBySeason } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
 import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
@@ -22,8 +22,8 @@ const TELLING_CLICKS = 5;
 export interface Situation {
   /** The next step by the site's totals alone. Where these are out of date or have gaps, it comes first. */
   totalsStep: string | null;
-  /** Whether the site has lost clicks that aren't back. */
-  isStillLow: boolean;
+  /** What to say where the site has lost what isn't back. */
+  stillLow: StillLow | null;
   /** What the time of the year does to the site's clicks between them. */
   season: Season;
 }
@@ -108,7 +108,7 @@ function worstBy(
 export function adviceOn(
   { state }: Finding,
   cause: Cause | null,
-  { totalsStep, isStillLow }: Situation,
+  { totalsStep, stillLow }: Situation,
 ): string {
   switch (state) {
     case 'incomplete':
@@ -116,7 +116,7 @@ export function adviceOn(
       return totalsStep!;
     case 'no_decline':
     case 'decline':
-      if (isStillLow && (cause === null || cause === 'chance')) return STILL_LOW.next;
+      if (stillLow && (cause === null || cause === 'chance')) return stillLow.next;
       return cause === null ? 'No clicks were lost, so there is nothing to explain.' : ADVICE[cause];
   }
 }

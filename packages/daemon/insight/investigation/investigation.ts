@@ -20,7 +20,7 @@ import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
 import { searchSeason } from '../search/search-season.ts';
-import { isStillLow } from '../still-low.ts';
+import { stillLow } from '../still-low.ts';
 import { isLoweredByChristmas } from '../usual-change.ts';
 import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
@@ -52,7 +52,7 @@ export function investigation(
   const { property, periods, whole, stale } = compared;
   const known = {
     totalsStep: report.next,
-    isStillLow: isStillLow(stores, site, property, periods),
+    stillLow: stillLow(stores, site, property, periods),
     season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
   const isOwn = ownPages(stores, site);

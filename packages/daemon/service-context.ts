@@ -10,6 +10,7 @@ import type { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
 import type { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import type { QueryProcesses } from './query/query-processes.ts';
+import type { Mirrors } from './repositories/mirrors.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import type { HttpClient } from './sources/http/http-client.ts';
 import type { StoreWork } from './store-work/store-work.ts';
@@ -48,6 +49,8 @@ export interface ServiceContext {
   readonly storeWork: StoreWork;
   /** Runs the SQL that agents send. */
   readonly queries: QueryProcesses;
+  /** The service's own copies of the sites' repositories. */
+  readonly mirrors: Mirrors;
   /** Where agents connect. */
   readonly mcp: McpEndpoint;
   /** Where the computer's user keeps SSH keys and the servers they know. */

@@ -29,6 +29,7 @@ import { lostDataDir } from './lost-data-dir.ts';
 import { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import { handlers } from './methods/handlers.ts';
 import { QueryProcesses } from './query/query-processes.ts';
+import { Mirrors } from './repositories/mirrors.ts';
 import { noteCode } from './repositories/note-code.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import { SystemKeyring } from './secrets/system-keyring.ts';
@@ -120,6 +121,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     notifier,
     storeWork,
     queries: new QueryProcesses(stores, stopping.signal),
+    mirrors: new Mirrors(stores, stopping.signal),
     mcp: new McpEndpoint(() => context),
     sshDir: options.sshDir ?? join(homedir(), '.ssh'),
     log,
@@ -159,6 +161,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(async () => {
     await context.googleSignIn.cancel();
   });
+  context.mirrors.keepUp();
   context.jobs.begin();
   started.defer(() => context.jobs.stop());
   context.scheduler.begin();

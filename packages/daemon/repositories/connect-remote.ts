@@ -1,12 +1,20 @@
-import { appendFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
-import { homedir } from 'node:os';
+import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from './git-failure.ts';
-import { askGit, type GitPlace } from './git-process.ts';
-import { originIn, readSettings, type SettingsOfRepository, settingsFile, valuesOf } from './git-settings.ts';
-import { type OpenRepository, openRemote } from './open-repository.ts';
+import { type AskGit, askGit, type GitPlace } from './git-process.ts';
+import {
+  NO_ORIGIN,
+  originIn,
+  readSettings,
+  type SettingsOfRepository,
+  settingsFile,
+  valuesOf,
+} from './git-settings.ts';
+import { openRemote } from './open-repository.ts';
 import type { SiteCode } from './site-code.ts';
 
 /** How the owner reaches other computers and logs in there. */
@@ -14,67 +22,64 @@ const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|as
 /** What a repository may say about that itself, and which can name a program. */
 const OWN_WAY =
   /^(?:credential|http|url|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
-/**
- * That a repository lacks old files, which it gets from "origin" as they are needed. Git writes any other name into a
- * command, where it can be an option that runs a program.
- */
-const PARTIAL = /^extensions\.partialclone=origin$|^remote\.origin\.(?:promisor|partialclonefilter)=/;
-const TRACKED = '+refs/heads/*:refs/remotes/origin/*';
+/** No window opens on the owner's desk that asks for a password. */
+const ASKS_NOBODY = { GIT_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GCM_INTERACTIVE: 'never' };
 
+/** Has git do something in which "origin" is that of a site's repository. */
 export interface RemoteConnection extends Disposable {
-  /** Where "origin" can be asked. */
-  place: GitPlace;
-  /** Why it may not answer, where the repository itself says how to reach it. */
-  problem: AppError | null;
+  ask: AskGit;
 }
 
 /**
- * Lets an open repository ask the one that it came from. Of its settings only the address counts. How to log in comes
- * from the owner's, since that can be a program.
+ * Lets the mirror of a site's repository reach the one that this came from. Of its settings only the address counts. How
+ * to log in comes from the owner's, since that can be a program. Null where there is no "origin".
  */
 export async function connectRemote(
-  { gitFolder, place: sandboxed }: OpenRepository,
+  { sees: _, ...mirror }: GitPlace,
   code: SiteCode,
-): Promise<RemoteConnection> {
-  // Logins can lie anywhere, and so can the remote.
-  const { sees: _, ...place } = sandboxed;
+  { mayAskOwner = false } = {},
+): Promise<RemoteConnection | null> {
   const settings = await readSettings(code);
   const addresses = trustedAddresses(settings, code);
-  if (!addresses) throw new GitFailure('no_remote');
+  if (!addresses) return null;
   using opened = new DisposableStack();
   const reached = new Map<string, string>();
   for (const address of Object.values(addresses)) {
-    if (!reached.has(address)) reached.set(address, await reach(code, place, address, opened));
+    if (!reached.has(address)) reached.set(address, await reach(code, mirror, address, opened));
   }
-  const tracked = valuesOf(settings.repository, 'remote.origin.fetch').filter((refs) =>
-    /^\+?refs\/heads\/[^:]+:refs\/remotes\/origin\/[^:]+$/.test(refs),
-  );
-  appendFileSync(
-    join(gitFolder, 'config'),
+  const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`));
+  opened.defer(() => rmSync(folder, { recursive: true, force: true }));
+  const file = join(folder, 'settings');
+  writeFileSync(
+    file,
     settingsFile([
+      ...settings.owner.filter(([name]) => OWNERS.test(name)),
       ['remote.origin.url', reached.get(addresses.fetch)!],
       ['remote.origin.pushurl', reached.get(addresses.push)!],
-      ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
-      // Newer versions of git would leave a branch of that name, which tells nothing of where "origin" has its own.
-      ['remote.origin.followRemoteHEAD', 'never'],
-      ...settings.repository.filter(([name, value]) => PARTIAL.test(`${name}=${value}`)),
     ]),
+    { mode: 0o600 },
   );
-  const owners = join(gitFolder, 'owners');
-  writeFileSync(owners, settingsFile(settings.owner.filter(([name]) => OWNERS.test(name))), {
-    mode: 0o600,
-  });
-  const env = {
-    ...place.env,
-    GIT_CONFIG_GLOBAL: owners,
-    GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
-    GIT_NO_LAZY_FETCH: '0',
+  const place = {
+    ...mirror,
+    env: {
+      ...mirror.env,
+      GIT_CONFIG_GLOBAL: file,
+      GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
+      ...(!mayAskOwner && ASKS_NOBODY),
+    },
   };
   const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
   const remotes = opened.move();
   return {
-    place: { ...place, env },
-    problem: hasOwnWay ? needsOwnWay() : null,
+    async ask(...request) {
+      try {
+        return await askGit(place, ...request);
+      } catch (error) {
+        throw error instanceof GitFailure && error.reason !== 'git_missing' && hasOwnWay
+          ? needsOwnWay()
+          : error;
+      }
+    },
     [Symbol.dispose]: () => remotes.dispose(),
   };
 }
@@ -86,7 +91,8 @@ export async function remoteAddress(code: SiteCode): Promise<string | null> {
 
 function trustedAddresses(settings: SettingsOfRepository, { origin }: SiteCode): Addresses | null {
   const addresses = addressesOf(settings);
-  if (addresses && originIn(settings) !== origin) throw originChanged();
+  // An agent can take it away too, and with it what tells that a branch has moved.
+  if (originIn(settings) !== (origin ?? NO_ORIGIN)) throw originChanged();
   for (const address of Object.values(addresses ?? {})) assertNoProgram(address);
   return addresses;
 }
@@ -138,7 +144,7 @@ async function reach(
   if (path === undefined) throw new GitFailure('remote_gone');
   const isFile = !statSync(path).isDirectory();
   if (isFile && (await isBundle(path, place))) return path;
-  return opened.use(await openRemote(isFile ? dirname(path) : path)).gitFolder;
+  return opened.use(await openRemote(isFile ? dirname(path) : path)).place.folder;
 }
 
 /** The folder that an address names, if any. It is told from an SSH address in short, "host:path", as git does. */
@@ -173,7 +179,7 @@ function assertNoProgram(address: string): void {
 function originChanged(): AppError {
   return new AppError(
     'conflict',
-    'When the site got its code folder, its repository had no such "origin" that may be used, so nothing is fetched from it or pushed to it.',
+    'The "origin" of the site\'s repository is not what it was when the site got its code folder, or may not be used, so nothing is fetched from it or pushed to it.',
     { reason: 'origin_changed' },
     'If `git remote -v` shows the right addresses, take the code folder out of the site\'s settings, save, and choose it again. An "origin" that lies in a site\'s code folder is never used: `git remote remove origin` takes it away.',
   );

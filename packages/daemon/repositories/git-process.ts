@@ -18,7 +18,11 @@ export interface GitPlace {
   env: Readonly<Record<string, string>>;
   /** All of the owner's files that it may see, where a sandbox is there to see to that. Without them it sees every file. */
   sees?: Places;
+  /** Ends it. */
+  signal?: AbortSignal;
 }
+
+export type AskGit = (args: readonly string[], longestMs?: number, input?: string) => Promise<string>;
 
 export async function askGit(
   place: GitPlace,
@@ -30,6 +34,7 @@ export async function askGit(
   try {
     const running = promisify(execFile)(...commandIn(place, args), {
       env: gitEnvironment(place),
+      ...(place.signal && { signal: place.signal }),
       timeout: longestMs,
       killSignal: 'SIGKILL',
       maxBuffer: LARGEST_ANSWER,
@@ -97,6 +102,6 @@ function withGitsFolders({ PATH, ProgramFiles, LOCALAPPDATA }: NodeJS.ProcessEnv
 function failureOf(error: unknown): GitFailure {
   const { code, killed, signal, stderr, stdout } = error as Record<string, unknown>;
   if (code === 'ENOENT' || code === 'EACCES') return new GitFailure('git_missing');
-  if (killed === true || signal === 'SIGKILL') return new GitFailure('git_too_slow');
+  if (killed === true || signal === 'SIGKILL' || code === 'ABORT_ERR') return new GitFailure('git_too_slow');
   return GitFailure.saying(String(stderr ?? ''), String(stdout ?? ''));
 }

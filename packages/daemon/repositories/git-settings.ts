@@ -47,6 +47,9 @@ export function originIn({ repository }: SettingsOfRepository): string {
     .digest('hex');
 }
 
+/** That of a repository that was never pushed anywhere. */
+export const NO_ORIGIN = originIn({ repository: [], owner: [] });
+
 export function valuesOf(settings: GitSettings, wanted: string): string[] {
   return settings.flatMap(([name, value]) => (name === wanted && value ? [value] : []));
 }

@@ -3,12 +3,15 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
+import { readCode } from '#test/support/read-code.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { connectRemote } from './connect-remote.ts';
 import { noteCode } from './note-code.ts';
-import { runGit, runGitOnline } from './run-git.ts';
 import { codeOf } from './site-code.ts';
+
+const mirror = { folder: '/', env: {} };
 
 /** The code of a site whose owner chooses a folder, while another site has its own. */
 async function chosen(path: string, other: SiteRepository) {
@@ -46,7 +49,7 @@ test.each<[string, prepare: (own: SiteRepository, other: SiteRepository) => void
   const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
   prepare(own, other);
   const code = await chosen(own.folder, other);
-  await expect(runGit(code, 'log', '--all')).rejects.toMatchObject({ reason: 'repository_led_away' });
+  await expect(readCode(code, 'log', '--all')).rejects.toMatchObject({ reason: 'repository_led_away' });
 });
 
 test('nothing is fetched from an "origin" that an agent can lead to another site', async () => {
@@ -55,7 +58,7 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
-    await expect(runGitOnline(code, 'fetch', 'origin')).rejects.toMatchObject({
+    await expect(connectRemote(mirror, code)).rejects.toMatchObject({
       details: { reason: 'origin_changed' },
     });
   }
@@ -89,8 +92,9 @@ test.each<[string, prepare: (other: SiteRepository) => string]>([
 ])('the owner can choose %s', async (_what, prepare) => {
   const other = new SiteRepository({ 'a.md': 'One\n' });
   const code = await chosen(prepare(other), other);
-  expect(await runGit(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
-  await runGitOnline(code, 'fetch', '--quiet', 'origin');
+  expect(await readCode(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
+  using origin = await connectRemote(mirror, code);
+  expect(await origin!.ask(['ls-remote', 'origin'])).toContain('refs/heads/main');
 });
 
 test('a link in another site’s folder that leads out of there is not read', async () => {
@@ -98,5 +102,5 @@ test('a link in another site’s folder that leads out of there is not read', as
   const link = join(other.folder, 'shop');
   symlinkSync(third.folder, link, 'junction');
   const code = await chosen(link, other);
-  await expect(runGit(code, 'log')).rejects.toMatchObject({ reason: 'repository_led_away' });
+  await expect(readCode(code, 'log')).rejects.toMatchObject({ reason: 'repository_led_away' });
 });

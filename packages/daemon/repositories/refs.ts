@@ -1,8 +1,8 @@
-/** What git is asked for the refs of a repository. */
-export const LIST_REFS = [
-  'for-each-ref',
-  '--format=%(refname)%00%(objectname)%00%(*objectname)%00%(symref)',
-] as const;
+import { askGit, type GitPlace } from './git-process.ts';
+
+/** The branches of the repository itself, and those that "origin" has. */
+export const OWN_BRANCHES = 'refs/heads/';
+export const PUSHED_BRANCHES = 'refs/remotes/origin/';
 
 export interface Ref {
   /** Whole, such as "refs/heads/main". */
@@ -15,8 +15,9 @@ export interface Ref {
 /** What sites are mostly deployed from. What was pushed comes before what may be on this computer only. */
 const DEPLOY_BRANCHES = ['remotes/origin/main', 'remotes/origin/master', 'heads/main', 'heads/master'];
 
-export function refsIn(answer: string): Ref[] {
-  return answer
+export async function readRefs(place: GitPlace): Promise<Ref[]> {
+  const format = '--format=%(refname)%00%(objectname)%00%(*objectname)%00%(symref)';
+  return (await askGit(place, ['for-each-ref', format]))
     .split('\n')
     .filter(Boolean)
     .map((line) => {
@@ -32,4 +33,10 @@ export function deployRefOf(refs: Ref[]): Ref | undefined {
   const branches = refs.filter(({ name }) => name.startsWith('refs/heads/'));
   const onlyOne = branches.length === 1 ? branches[0] : undefined;
   return named(named('refs/remotes/origin/HEAD')?.target) ?? candidates[0] ?? onlyOne;
+}
+
+/** Where a code host keeps what a pull request would merge, also once its branch is deleted. */
+export function pullRefOf(prUrl: string | null): string | null {
+  const [, number] = /\/pull\/(\d+)/.exec(prUrl ?? '') ?? [];
+  return number === undefined ? null : `refs/pull/${number}/head`;
 }

@@ -147,6 +147,7 @@ async function deleteFiles(service: ServiceContext, site: SoughtSite, removed: R
   }
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
   const active = service.jobs.active();
+  await service.mirrors.deleteUnneeded();
   removed.worktreesDeleted += await deleteLeftBuilds(layout, new Set(active.map(({ id }) => id)));
   // What a browser that was killed kept of the site's pages. One that is at work for another site needs the folder.
   if (!active.some(({ kind }) => kind === 'crawl' || kind === 'report_export')) {

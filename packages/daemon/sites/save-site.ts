@@ -74,6 +74,7 @@ export async function updateSite(
   if (updated.gsc_property !== site.gsc_property) deleteSearchFindings(workspace, siteUid);
   followSettings(service, updated);
   await noteCode(service.stores, [updated]);
+  service.mirrors.keepUp();
   return updated;
 }
 

@@ -196,7 +196,7 @@ test('looking at an order opens no window that asks for a password', async () =>
   writeFileSync(program, `#!/bin/sh\ntouch '${asked}'\n`, { mode: 0o700 });
   vi.stubEnv('SSH_ASKPASS', program);
   onTestFinished(() => void vi.unstubAllEnvs());
-  expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBeUndefined();
+  expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBe('unknown');
   expect([requests, existsSync(asked)]).toEqual([1, false]);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };

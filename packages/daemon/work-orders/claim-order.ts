@@ -10,6 +10,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { GitFailure } from '../repositories/git-failure.ts';
+import { openRepository } from '../repositories/open-repository.ts';
 import { codeOf } from '../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
 import {
@@ -61,6 +62,7 @@ function carryOut(service: ServiceContext, input: Input, caller: Caller, base = 
         logEvent(stores, order, actorOf(caller), 'lease', lease);
         return leased;
       });
+      service.mirrors.keepUp();
       return { workOrder, action };
     }
     case 'renew':
@@ -84,7 +86,8 @@ async function baseToClaim({ stores }: Stored, { id }: Input): Promise<LeaseBase
   const code = codeOf(stores.control, site);
   if (!code) return UNKNOWN_BASE;
   try {
-    return await baseOfWork(code, getSiteVerification(stores.control, site.site_uid));
+    using repository = await openRepository(code);
+    return await baseOfWork(repository.place, getSiteVerification(stores.control, site.site_uid));
   } catch (error) {
     if (error instanceof GitFailure) return UNKNOWN_BASE;
     throw error;

@@ -2,7 +2,8 @@ import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GitFailure, type GitProblem } from '../../repositories/git-failure.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
-import { deployRefOf, LIST_REFS, refsIn } from '../../repositories/refs.ts';
+import { deployRefOf, readRefs } from '../../repositories/refs.ts';
+import { runGit } from '../../repositories/run-git.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 
 export interface GitCommit {
@@ -72,8 +73,8 @@ export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | U
 async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const { code, folder, after, since, maybeEarlier } = wanted;
   using repository = await openRepository(code);
-  const git = (...args: string[]) => repository.run(...args);
-  const refs = refsIn(await git(...LIST_REFS));
+  const git = (...args: string[]) => runGit(repository.place, ...args);
+  const refs = await readRefs(repository.place);
   const ref = deployRefOf(refs);
   if (!ref) {
     const reason =

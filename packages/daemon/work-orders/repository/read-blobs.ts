@@ -1,21 +1,19 @@
 import { spawn } from 'node:child_process';
-import { commandIn, gitEnvironment } from '../../repositories/git-process.ts';
-import { openRepository } from '../../repositories/open-repository.ts';
-import type { SiteCode } from '../../repositories/site-code.ts';
+import { commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
-export function readBlobs(code: SiteCode, objects: readonly string[]): AsyncGenerator<Buffer> {
-  return contentsIn(outputOf(code, ['--batch'], objects));
+export function readBlobs(repository: GitPlace, objects: readonly string[]): AsyncGenerator<Buffer> {
+  return contentsIn(outputOf(repository, ['--batch'], objects));
 }
 
 /** The content of a stored file piece by piece, however long it is. */
-export function readBlob(code: SiteCode, object: string): AsyncGenerator<Buffer> {
-  return outputOf(code, ['blob', object]);
+export function readBlob(repository: GitPlace, object: string): AsyncGenerator<Buffer> {
+  return outputOf(repository, ['blob', object]);
 }
 
 /** How many bytes stored files have. None of them is read for it. */
-export async function sizesOf(code: SiteCode, objects: readonly string[]): Promise<Map<string, number>> {
-  const answer = Buffer.concat(await Array.fromAsync(outputOf(code, ['--batch-check'], objects))).toString();
+export async function sizesOf(repository: GitPlace, objects: readonly string[]): Promise<Map<string, number>> {
+  const answer = Buffer.concat(await Array.fromAsync(outputOf(repository, ['--batch-check'], objects))).toString();
   const sizes = answer.split('\n').map((line) => {
     const [object = '', , size] = line.split(' ');
     return [object, Number(size)] as const;
@@ -25,13 +23,12 @@ export async function sizesOf(code: SiteCode, objects: readonly string[]): Promi
 
 /** What `cat-file` says of the objects that it is given, for as long as anybody listens. */
 async function* outputOf(
-  code: SiteCode,
+  repository: GitPlace,
   args: readonly string[],
   objects: readonly string[] = [],
 ): AsyncGenerator<Buffer> {
-  using opened = await openRepository(code);
-  const reader = spawn(...commandIn(opened.place, ['cat-file', ...args]), {
-    env: gitEnvironment(opened.place),
+  const reader = spawn(...commandIn(repository, ['cat-file', ...args]), {
+    env: gitEnvironment(repository),
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });

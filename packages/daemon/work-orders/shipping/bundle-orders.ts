@@ -1,7 +1,10 @@
 import { posix } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
+import {
+  getAcceptedSubmission,
+  type WorkOrderSubmissionRow,
+} from '#engine/storage/control/work-order-submissions.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
@@ -11,23 +14,28 @@ import type { BranchMove, ReleaseBundle } from '#shared/daemon-registry/outputs/
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
-import { remoteAddress } from '../../repositories/connect-remote.ts';
+import { connectRemote, remoteAddress } from '../../repositories/connect-remote.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
-import { runGit, runGitOnline } from '../../repositories/run-git.ts';
+import { askGit, type GitPlace } from '../../repositories/git-process.ts';
+import type { Mirror } from '../../repositories/mirrors.ts';
+import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
+import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
+import { runGit } from '../../repositories/run-git.ts';
 import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
-import type { Stored } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { comingAlong, movedBranches, readBranches } from './checked-branches.ts';
+import { comingAlong, movedBranches } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
+const PUSH_MS = 120_000;
 
 type Input = DaemonInput<'workOrders.bundlePr'>;
 
@@ -39,7 +47,8 @@ interface Release {
 }
 
 /** Gathers orders into one release, shipped as the site ships its changes. Unless told otherwise, only says what it would do. */
-export async function bundleOrders({ stores }: Stored, input: Input): Promise<ReleaseBundle> {
+export async function bundleOrders(service: ServiceContext, input: Input): Promise<ReleaseBundle> {
+  const { stores } = service;
   const { dryRun = true } = input;
   const site = requireSite(stores.workspace, input);
   const today = dayOfSite(site, new Date());
@@ -49,7 +58,7 @@ export async function bundleOrders({ stores }: Stored, input: Input): Promise<Re
   const notes =
     publishPolicy === 'brief-only'
       ? writeBriefs({ stores }, release)
-      : await ship({ stores }, release, publishPolicy, input.baseBranch);
+      : await ship(service, release, publishPolicy, input.baseBranch);
   return {
     siteUid: site.site_uid,
     branchName: release.branchName,
@@ -95,14 +104,15 @@ function writeBriefs({ stores }: Stored, { orders, isTrial }: Release): string {
 }
 
 async function ship(
-  { stores }: Stored,
+  { stores, mirrors }: ServiceContext,
   { site, orders, branchName, isTrial }: Release,
   policy: Exclude<PublishPolicy, 'brief-only'>,
   baseBranch: string | undefined,
 ): Promise<string> {
   const code = codeOf(stores.control, site)!;
   const settings = getSiteVerification(stores.control, site.site_uid);
-  const base = await baseOfWork(code, {
+  const mirror = await mirrors.follow(code);
+  const base = await baseOfWork(mirror, {
     ...settings,
     baseBranch: baseBranch?.trim() || settings.baseBranch,
   });
@@ -124,34 +134,32 @@ async function ship(
       'Add a remote named "origin", then take the code folder out of the site\'s settings, save, and choose it again. Or merge the branches yourself and mark the Work Orders as merged.',
     );
   }
-  await assertNewBranch(code, branchName, pushes && !isTrial);
+  await assertNewBranch(mirror, branchName, pushes ? PUSHED_BRANCHES : OWN_BRANCHES);
   const shipped = orders.map(
     ({ id, title, commit_sha }): ShippedOrder => ({ id, title, commit: commit_sha! }),
   );
   // Before git is asked anything else of the work: only this says so where the repository no longer holds it.
-  using merge = await mergeOrders(code, base.commit, shipped);
+  const merged = await mergeOrders(mirror, code, base.commit, shipped);
   const into = branchOf(base.ref);
-  const branches = await readBranches(code, into, isTrial ? orders : []);
   const works = orders.flatMap(({ id }) => getAcceptedSubmission(stores.control, id) ?? []);
   // Told by the release as well as by its trial: the base branch can have moved in between.
-  const unseen = await comingAlong(code, branches, into, works, base.commit);
-  const along =
-    unseen.length > 0 ? [`These commits come along, which are not on the pushed ${into}:`, ...unseen] : [];
+  const along = await toldOfOthers(mirror, into, works, base.commit);
   const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
-    const moved = await movedBranches(code, branches, orders);
+    const moved = await movedBranches(mirror, orders);
     return [
       `Merges ${what}${then}. Nothing has been changed yet.`,
       ...orders.flatMap(({ id, title }) => toldOf(title, moved.get(id))),
       ...along,
     ].join('\n');
   }
-  await merge.keepAs(branchName);
-  if (!pushes) return [`Merged ${what}. The branch is on this computer.`, ...along].join('\n');
-  // Once it is pushed, git takes its commits for known there.
-  const leftBehind = await lfsFilesToSend(code, merge.commit);
-  await push(code, branchName, merge.commit);
+  if (!pushes) {
+    await bringHome(mirror, code, branchName, merged);
+    return [`Merged ${what}. The branch is on this computer.`, ...along].join('\n');
+  }
+  const leftBehind = await lfsFilesToSend(mirror, merged);
+  await push(mirror, code, branchName, merged);
   const host = githubRepository(origin!);
   const ask = host
     ? `Open the pull request at https://github.com/${host}/compare/${into}...${branchName}?expand=1`
@@ -160,7 +168,7 @@ async function ship(
   const unsent =
     leftBehind.length > 0
       ? [
-          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${branchName}\` in the code folder sends them.`,
+          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${shipped.map(({ commit }) => commit).join(' ')}\` in the code folder sends them.`,
         ]
       : [];
   return [done, ...unsent, ...along].join('\n');
@@ -168,26 +176,42 @@ async function ship(
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
 function toldOf(title: string, move: BranchMove | undefined): string[] {
-  if (!move) return [];
+  // That nobody can tell is said once for all of them.
+  if (!move || move === 'unknown') return [];
   const what = move === 'gone' ? 'is gone' : 'no longer stands at the checked commit';
   return [`The branch of “${title}” ${what}. The release takes what was checked.`];
 }
 
-async function assertNewBranch(code: SiteCode, branch: string, asksRemote: boolean): Promise<void> {
+/** What was no part of any check, as far as that can be told. */
+async function toldOfOthers(
+  mirror: Mirror,
+  into: string | null,
+  works: readonly WorkOrderSubmissionRow[],
+  base: string,
+): Promise<string[]> {
+  const { commits, isPushed } = await comingAlong(mirror, into, works, base);
+  const named = `These commits come along, which are not on ${isPushed ? 'the pushed ' : ''}${into}:`;
+  return [
+    ...(mirror.origin instanceof AppError
+      ? [
+          `Nobody can tell whether the branches are still as they were checked, nor all that comes along. ${mirror.origin.message}`,
+        ]
+      : []),
+    ...(commits.length > 0 ? [named, ...commits] : []),
+  ];
+}
+
+async function assertNewBranch(mirror: GitPlace, branch: string, kind: string): Promise<void> {
+  const branches = new Set((await readRefs(mirror)).map(({ name }) => name));
   // Where git keeps the branch "seo", there is no room for "seo/release".
-  const inTheWay = [branch, posix.dirname(branch)];
-  // What git remembers of "origin" may have been deleted there since.
-  const known = await runGit(code, 'for-each-ref', '--format=%(refname)', 'refs/heads');
-  const pushed = asksRemote ? await online(code, 'ls-remote', '--heads', 'origin') : '';
-  const branches = new Set(`${known}${pushed}`.split(/\s+/).map(branchOf));
-  const taken = inTheWay.find((name) => branches.has(name));
+  const taken = [branch, posix.dirname(branch)].find((name) => branches.has(kind + name));
   if (taken === undefined) return;
   throw new AppError(
     'conflict',
     `There is already a branch ${taken}.`,
     { reason: 'branch_exists', branch: taken },
     taken === branch
-      ? 'Once it is merged, delete it where it was pushed and in the code folder. One release a day has a branch of its own.'
+      ? 'Once it is merged, delete it. One release a day has a branch of its own.'
       : `Rename it first: a release gets the branch ${branch}.`,
   );
 }
@@ -196,9 +220,9 @@ async function assertNewBranch(code: SiteCode, branch: string, asksRemote: boole
  * The files that Git LFS keeps, of commits that the host may not know yet. They aren't sent from here: Git LFS would go by
  * settings that an agent can write.
  */
-async function lfsFilesToSend(code: SiteCode, commit: string): Promise<string[]> {
+async function lfsFilesToSend(mirror: GitPlace, commit: string): Promise<string[]> {
   const paths = await runGit(
-    code,
+    mirror,
     ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d', '--no-ext-diff'],
     // What git has in place of such a file.
     ...['--no-textconv', '-G^oid sha256:', commit, '--not', '--remotes=origin'],
@@ -206,21 +230,16 @@ async function lfsFilesToSend(code: SiteCode, commit: string): Promise<string[]>
   return [...new Set(paths.split('\0').filter(Boolean))];
 }
 
-async function push(code: SiteCode, branch: string, commit: string): Promise<void> {
-  const ref = `refs/heads/${branch}`;
-  try {
-    // Somebody can have moved the branch since it was made.
-    await online(code, 'push', '--quiet', 'origin', `${commit}:${ref}`);
-  } catch (error) {
-    // So that it can be tried again.
-    await runGit(code, 'update-ref', '-d', ref, commit);
-    throw error;
-  }
+/** Makes the branch in the owner's code folder, and only where there is none. */
+async function bringHome(mirror: GitPlace, code: SiteCode, branch: string, commit: string): Promise<void> {
+  using own = await openRepository(code);
+  await askGit(withAccessTo(own, mirror), pushing(branch, commit, own.place.folder));
 }
 
-async function online(code: SiteCode, ...args: string[]): Promise<string> {
+async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: string): Promise<void> {
   try {
-    return await runGitOnline(code, ...args);
+    using origin = await connectRemote(mirror, code, { mayAskOwner: true });
+    await origin!.ask(pushing(branch, commit, 'origin'), PUSH_MS);
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
     const words = wordsOfHost(error.said);
@@ -234,6 +253,12 @@ async function online(code: SiteCode, ...args: string[]): Promise<string> {
         : 'Try `git push` in the code folder, which says what is wrong.',
     );
   }
+}
+
+/** Only where there is no such branch yet. */
+function pushing(branch: string, commit: string, to: string): string[] {
+  const ref = OWN_BRANCHES + branch;
+  return ['push', '--quiet', `--force-with-lease=${ref}:`, to, `${commit}:${ref}`];
 }
 
 /** Git marks what the other side says. Everything else of its own words can quote private files. */

@@ -182,16 +182,14 @@ test('a release holds exactly the previewed orders, on a branch that wasn’t th
 
   await bundle(false);
   expect(repository.git('status', '--porcelain')).toBe('');
-  expect(repository.git('ls-remote', 'origin', branchName)).toContain(
-    repository.git('rev-parse', branchName),
-  );
-  expect(repository.git('diff', '--name-only', 'main', branchName)).toBe('about.md\nmenu.md');
+  expect(filesOf(repository.folder)).toEqual(before[0]);
+  repository.git('fetch', '-q');
+  expect(repository.git('diff', '--name-only', 'main', `origin/${branchName}`)).toBe('about.md\nmenu.md');
   for (const dryRun of [true, false]) {
     await expect(bundle(dryRun)).rejects.toMatchObject({ details: { reason: 'branch_exists' } });
   }
   // A code host deletes a merged branch without telling the repositories that know it.
   execFileSync('git', ['-C', repository.remote, 'branch', '-D', branchName]);
-  repository.git('branch', '-D', branchName);
   expect(repository.git('branch', '--remotes')).toContain(branchName);
   for (const dryRun of [true, false]) expect(await bundle(dryRun)).toMatchObject({ branchName, dryRun });
 });

@@ -130,11 +130,10 @@ test('merging, fetching and pushing run nothing that the repository or its remot
 
   const at = (folder: string, ...args: string[]) =>
     execFileSync('git', ['-C', folder, '-c', 'core.fsmonitor=false', ...args], { encoding: 'utf8' });
-  for (const folder of [repository.folder, repository.remote]) {
-    const read = (file: string) => at(folder, 'cat-file', 'blob', `${branchName}:${file}`);
-    expect(read('menu.md')).toBe('Soup of today\n\nFish\n\nCakes\n');
-    expect(read('list.md')).toBe('One\nTwo\nThree\n');
-    expect(read('news/all.md')).toBe('One\nTwo\nThree\n');
-    at(folder, 'fsck', '--strict');
-  }
+  const read = (file: string) => at(repository.remote, 'cat-file', 'blob', `${branchName}:${file}`);
+  expect(read('menu.md')).toBe('Soup of today\n\nFish\n\nCakes\n');
+  expect(read('list.md')).toBe('One\nTwo\nThree\n');
+  expect(read('news/all.md')).toBe('One\nTwo\nThree\n');
+  at(repository.remote, 'fsck', '--strict');
+  expect(filesOf(repository.folder)).toEqual(before);
 });

@@ -1,87 +1,64 @@
-import { posix } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, posix } from 'node:path';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
-import { askGit, type GitPlace } from '../../repositories/git-process.ts';
+import type { GitPlace } from '../../repositories/git-process.ts';
 import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
-import { openRepository } from '../../repositories/open-repository.ts';
+import { runGit } from '../../repositories/run-git.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
-const MOST_TRIES = 5;
-const TRY_AGAIN_MS = 300;
-
 export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
 
-/** The work on several orders as one commit on top of the base. Until it is kept, nothing in the repository is changed. */
-export interface Merge extends Disposable {
-  commit: string;
-  /** Brings the commit into the repository together with its branch, and only where there is no such branch yet. */
-  keepAs(branch: string): Promise<void>;
-}
-
+/** Makes one commit of the work on several orders, on top of the base, and answers it. No branch leads to it. */
 export async function mergeOrders(
+  mirror: GitPlace,
   code: SiteCode,
   base: string,
   orders: readonly ShippedOrder[],
-): Promise<Merge> {
-  using opened = new DisposableStack();
-  const aside = opened.use(await openRepository(code));
-  // They tell which files are merged line by line, and in which way.
-  await exportTree(code, base, aside.tree, (path) => posix.basename(path) === '.gitattributes');
-  const env = { ...aside.place.env, ...(await author(code)), GIT_ALLOW_PROTOCOL: 'file' };
-  const place = { ...aside.place, env };
-  let commit = base;
-  for (const order of orders) commit = await mergeOrder(place, commit, order);
-  const merge = opened.move();
-  return {
-    commit,
-    keepAs: (branch) => addBranch(code, place, branch, commit),
-    [Symbol.dispose]: () => merge.dispose(),
-  };
-}
-
-async function addBranch(code: SiteCode, from: GitPlace, branch: string, commit: string): Promise<void> {
-  using own = await openRepository(code, { keepsObjects: true });
-  const place = { ...from, sees: { ...from.sees, ...own.place.sees } };
-  const ref = `refs/heads/${branch}`;
-  const push = ['push', '--quiet', `--force-with-lease=${ref}:`, own.gitFolder, `${commit}:${ref}`];
-  for (let tries = 1; ; tries += 1) {
-    try {
-      await askGit(place, push);
-      return;
-    } catch (error) {
-      if (!(error instanceof GitFailure)) throw error;
-      // A clean-up of the repository can take away what is just arriving there.
-      if (tries === MOST_TRIES) throw unmerged(error);
-      await pause(tries * TRY_AGAIN_MS);
-    }
+): Promise<string> {
+  const tree = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
+  try {
+    // They tell which files are merged line by line, and in which way.
+    await exportTree(mirror, base, tree, (path) => posix.basename(path) === '.gitattributes');
+    const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: tree };
+    let commit = base;
+    for (const order of orders) commit = await mergeOrder({ ...mirror, folder: tree, env }, commit, order);
+    return commit;
+  } finally {
+    rmSync(tree, { recursive: true, force: true, maxRetries: 3 });
   }
 }
 
 async function mergeOrder(place: GitPlace, onto: string, { title, commit }: ShippedOrder): Promise<string> {
-  const git = async (...args: string[]) => (await askGit(place, args)).trim();
   let tree: string;
   try {
-    tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit);
-  } catch (error) {
-    if (!(error instanceof GitFailure)) throw error;
-    const [, ...files] = error.answer.trim().split('\n');
-    if (files.length === 0) throw unmerged(error);
-    throw new AppError(
-      'conflict',
-      `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
-      { reason: 'merge_conflict', files },
-      'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
+    tree = await runGit(
+      place,
+      ...['merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit],
     );
+  } catch (error) {
+    if (!(error instanceof GitFailure && error.isNo)) throw error;
+    const [, ...files] = error.answer.trim().split('\n');
+    throw files.length === 0 ? unmerged() : conflicting(title, files);
   }
-  return git('commit-tree', tree, '-p', onto, '-p', commit, '-m', `Merge the Work Order “${title}”`);
+  const message = `Merge the Work Order “${title}”`;
+  return (await runGit(place, 'commit-tree', tree.trim(), '-p', onto, '-p', commit, '-m', message)).trim();
 }
 
-function unmerged(failure: GitFailure): AppError {
-  if (!failure.isNo) return failure;
+function conflicting(title: string, files: string[]): AppError {
+  return new AppError(
+    'conflict',
+    `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
+    { reason: 'merge_conflict', files },
+    'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
+  );
+}
+
+function unmerged(): AppError {
   return new AppError(
     'conflict',
     'Git could not merge the work.',

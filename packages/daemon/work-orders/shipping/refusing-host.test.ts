@@ -41,7 +41,7 @@ test.runIf(process.platform !== 'win32' && existsSync(join(programs, 'git-daemon
     const { workOrder } = await world.call('workOrders.create', {
       ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
     });
-    repository.branch('menu', {
+    const commit = repository.branch('menu', {
       'menu.md': '# Menu of today\n',
       'soup.jpg': 'version https://git-lfs.github.com/spec/v1\noid sha256:0\nsize 1\n',
     });
@@ -61,7 +61,7 @@ test.runIf(process.platform !== 'win32' && existsSync(join(programs, 'git-daemon
       await expect(ship()).rejects.toMatchObject({ message: expect.stringContaining(quoted) });
     }
     writeFileSync(hook, '#!/bin/sh\n');
-    const { notes, branchName } = await ship();
-    expect(notes).toContain(`lack them: soup.jpg. \`git lfs push origin ${branchName}\``);
+    const { notes } = await ship();
+    expect(notes).toContain(`lack them: soup.jpg. \`git lfs push origin ${commit}\``);
   },
 );

@@ -83,17 +83,17 @@ async function examine(
 ): Promise<Found> {
   const { service, progress, signal } = helpers;
   const settings = getSiteVerification(service.stores.control, site.site_uid);
-  const change = base && head ? { base, head } : null;
+  const code = codeOf(service.stores.control, site);
   progress({ done: 0, total: 3, label: 'Checking the build' });
+  const change =
+    code && base && head ? { repository: await service.mirrors.withCommit(code, head), base, head } : null;
   const build = await verifyBuild(site, settings, change, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
-  const code = codeOf(service.stores.control, site);
   // Where there is no repository, the summary is all that the agent has handed in.
-  const texts: ChangedText[] =
-    code && change
-      ? await changedTexts(code, await changedFiles(code, change.base, change.head))
-      : [{ added: summary ?? '', removed: '' }];
+  const texts: ChangedText[] = change
+    ? await changedTexts(change.repository, await changedFiles(change.repository, change.base, change.head))
+    : [{ added: summary ?? '', removed: '' }];
   const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
 
   progress({ done: 2, label: 'Looking at the preview' });

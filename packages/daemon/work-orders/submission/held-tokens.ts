@@ -2,8 +2,8 @@ import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { GitPlace } from '../../repositories/git-process.ts';
 import { runGit } from '../../repositories/run-git.ts';
-import type { SiteCode } from '../../repositories/site-code.ts';
 import { readBlobs } from '../repository/read-blobs.ts';
 import type { SubmittedChange } from '../repository/submitted-change.ts';
 
@@ -16,17 +16,17 @@ const TOKEN = new RegExp(`(?:${PREFIXES.join('|')})[\\w-]{43}`, 'g');
  */
 export async function assertHoldsNoToken(
   control: ControlStore,
-  code: SiteCode,
+  repository: GitPlace,
   { base, head }: SubmittedChange,
 ): Promise<void> {
-  const list = await runGit(code, 'rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`);
+  const list = await runGit(repository, 'rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`);
   const listed = list.split('\n').flatMap((line) => {
     const [, object, path = ''] = /^(\w+) ?(.*)$/.exec(line) ?? [];
     return object ? { object, path } : [];
   });
   const objects = listed.map(({ object }) => object);
   let at = 0;
-  for await (const content of readBlobs(code, objects)) {
+  for await (const content of readBlobs(repository, objects)) {
     const { path } = listed[at]!;
     at += 1;
     if (holdsToken(control, content)) throw refusal(path || 'the message of a commit');

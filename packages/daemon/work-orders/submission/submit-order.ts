@@ -20,7 +20,7 @@ import { assertShortEnough } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { logEvent } from '../log-event.ts';
 import { assertMayWorkOn } from '../may-work-on.ts';
-import { pullRequestAddress } from '../named-work.ts';
+import { commitNamed, pullRequestAddress } from '../named-work.ts';
 import { baseOfWork } from '../repository/base-branch.ts';
 import { outsideScope } from '../repository/scope.ts';
 import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
@@ -59,7 +59,7 @@ export async function submitOrder(
   assertSaysNoToken(stores.control, summary);
   if (caller.role !== 'owner') assertPreviewOnSite(stores.workspace, input);
   const prUrl = input.prUrl ? pullRequestAddress(input.prUrl) : null;
-  const { change, outOfScope } = await readWork(stores, mayBeSubmitted(stores, id, caller), input);
+  const { change, outOfScope } = await readWork(service, mayBeSubmitted(stores, id, caller), input);
 
   // Others may have done something with the order while its repository was read.
   const { order } = mayBeSubmitted(stores, id, caller);
@@ -138,22 +138,28 @@ function mayBeSubmitted(stores: ServiceContext['stores'], id: string, caller: Ca
 
 /** A site without a repository is worked on from the brief alone, so there is nothing to look at. */
 async function readWork(
-  stores: ServiceContext['stores'],
+  { stores, mirrors }: ServiceContext,
   { order, site }: { order: WorkOrderRow; site: SiteRow },
   { branchName, commitSha }: Input,
 ): Promise<Handed> {
   const code = codeOf(stores.control, site);
   if (!code) return { change: null, outOfScope: [] };
-  const base = await baseOfWork(code, getSiteVerification(stores.control, site.site_uid));
+  const mirror = await mirrors.follow(code, commitNamed(commitSha));
+  const base = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
   const scope: string[] | null = order.scope_json ? JSON.parse(order.scope_json) : null;
   const checked = (change: SubmittedChange) => ({ change, outOfScope: outsideScope(scope, change.files) });
   const handed = checked(
-    await findChange(code, { branchName, commitSha, leasedAt: order.base_commit, base }),
+    await findChange(mirror, { branchName, commitSha, leasedAt: order.base_commit, base }),
   );
-  const own = checked(await withoutOthersWork(code, handed.change, base));
+  const own = checked(await withoutOthersWork(mirror, handed.change, base));
+  const { origin } = mirror;
+  // The files may be those of others, which nobody can tell until the owner has chosen the code folder anew.
+  if (own.outOfScope.length > 0 && origin instanceof AppError && origin.details.reason === 'origin_changed') {
+    throw origin;
+  }
   // Once the owner has merged the work, nothing tells it from that of others.
   const isMerged = own.change.files.length === 0;
-  if (!isMerged) await assertHoldsNoToken(stores.control, code, own.change);
+  if (!isMerged) await assertHoldsNoToken(stores.control, mirror, own.change);
   if (isMerged && handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
   if (canBeListed(own.change)) return own;
   throw new AppError(

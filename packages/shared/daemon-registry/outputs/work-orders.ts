@@ -93,7 +93,7 @@ export const workOrderPackageSchema = z.strictObject({
 export type WorkOrderPackage = z.infer<typeof workOrderPackageSchema>;
 
 /** Where a branch stands that isn't at the commit any more that was checked: elsewhere, or nowhere. */
-export const branchMoveSchema = z.enum(['moved', 'gone']);
+export const branchMoveSchema = z.enum(['moved', 'gone', 'unknown']);
 export type BranchMove = z.infer<typeof branchMoveSchema>;
 
 /** The claims of a change, held against the verified facts. */

@@ -9,7 +9,7 @@ import type {
 } from '#shared/daemon-registry/build-verification.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import type { JobHelpers } from '../../../jobs/job.ts';
-import { codeOf, type SiteCode } from '../../../repositories/site-code.ts';
+import type { GitPlace } from '../../../repositories/git-process.ts';
 import {
   commandLineOf,
   fetchesTool,
@@ -27,6 +27,7 @@ import { openSandbox, type Sandbox } from './sandbox.ts';
 import { watchDisk } from './watch-disk.ts';
 
 export interface BuiltChange {
+  repository: GitPlace;
   base: string;
   head: string;
 }
@@ -41,14 +42,11 @@ export interface CommitBuild {
 }
 
 /** A site as a commit has it. */
-interface BuiltSite {
-  code: SiteCode;
+interface BuiltSite extends BuiltChange {
+  /** Where the owner has it, with its packages. */
+  codeFolder: string;
   /** The site's own, in the repository. Empty where the site is the whole of it. */
   folder: string;
-  /** The commit that the work started from. It has the scripts. */
-  base: string;
-  /** The commit that is built. */
-  head: string;
   scripts: Scripts;
 }
 
@@ -62,11 +60,10 @@ export async function buildCommit(
   change: BuiltChange,
   helpers: JobHelpers,
 ): Promise<CommitBuild> {
-  const { control, layout, workspace } = helpers.service.stores;
-  const code = codeOf(control, site)!;
+  const { layout, workspace } = helpers.service.stores;
   const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
-  const scripts = scriptsIn(await fileAt(code, change.base, posix.join(folder, 'package.json')));
-  const built: BuiltSite = { ...change, code, folder, scripts };
+  const scripts = scriptsIn(await fileAt(change.repository, change.base, posix.join(folder, 'package.json')));
+  const built: BuiltSite = { ...change, codeFolder: site.repo_path!, folder, scripts };
   const runs = await planRuns(built, settings.scripts);
   // The name tells that it is in use: the removal of a site deletes all others.
   const place = join(buildsDirOf(layout), helpers.jobId);
@@ -75,10 +72,10 @@ export async function buildCommit(
     await deleteBuild(place);
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
     // With packages of its own, a change could check itself. Those that the repository has installed take their place.
-    const files = await exportTree(code, change.head, tree, (path) => !isPackage(path));
+    const files = await exportTree(change.repository, change.head, tree, (path) => !isPackage(path));
     await restoreScripts(built, runs, tree);
     const sandbox = await openSandbox({
-      ...{ tree, home, repository: code.path, folders: foldersWithPackages(built, files) },
+      ...{ tree, home, repository: built.codeFolder, folders: foldersWithPackages(built, files) },
       hidden: [layout.root, ...listSites(workspace).flatMap(({ repo_path: path }) => path ?? [])],
     });
     const env = {
@@ -111,8 +108,10 @@ function foldersOf({ folder }: BuiltSite): string[] {
 
 /** Those without a reason can be run. */
 async function planRuns(site: BuiltSite, names: readonly string[]): Promise<ScriptRun[]> {
-  const { code, head } = site;
-  const missing = await packagesMissing(code.path, foldersOf(site), (path) => fileAt(code, head, path));
+  const { codeFolder, repository, head } = site;
+  const missing = await packagesMissing(codeFolder, foldersOf(site), (path) =>
+    fileAt(repository, head, path),
+  );
   const runs = names.map((name) => notRun(name, missing ?? whyNot(site, name)));
   if (runs.some(({ reason }) => reason === null)) return runs;
   throw new CannotBuild(runs[0]?.reason ?? "No scripts to run are named in the site's settings.");
@@ -126,12 +125,12 @@ function notRun(name: string, reason: string | null): ScriptRun {
 }
 
 function whyNot(site: BuiltSite, name: string): string | null {
-  const { code, scripts } = site;
+  const { codeFolder, scripts } = site;
   if (scripts[name] === undefined) return `The site's package file has no script "${name}".`;
   if (fetchesTool(scripts, name)) {
     return `The script "${name}" would download a program, which builds don't do.`;
   }
-  const programs = foldersOf(site).map((folder) => join(code.path, folder, 'node_modules/.bin'));
+  const programs = foldersOf(site).map((folder) => join(codeFolder, folder, 'node_modules/.bin'));
   const missing = packageManagersOf(scripts, name).find(
     (program) => !isInstalled(program) && !programs.some((folder) => hasEntry(folder, program)),
   );
@@ -143,12 +142,12 @@ function whyNot(site: BuiltSite, name: string): string | null {
 
 /** Puts the scripts, and the repository's own programs that they run, back as they were before the change. */
 async function restoreScripts(
-  { code, folder, base, head, scripts }: BuiltSite,
+  { repository, folder, base, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   tree: string,
 ): Promise<void> {
   const manifest = posix.join(folder, 'package.json');
-  const submitted = parseJson((await fileAt(code, head, manifest)) ?? 'null');
+  const submitted = parseJson((await fileAt(repository, head, manifest)) ?? 'null');
   const runnable = runs.filter(isRunnable);
   if (typeof submitted !== 'object' || submitted === null || Array.isArray(submitted)) {
     const reason = 'The change leaves no package file that can be read.';
@@ -159,7 +158,7 @@ async function restoreScripts(
   for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
     const path = posix.join(folder, program);
     const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
-    const text = isElsewhere ? null : await fileAt(code, base, path);
+    const text = isElsewhere ? null : await fileAt(repository, base, path);
     if (text !== null) replaceFile(tree, path, text);
   }
 }
@@ -179,7 +178,7 @@ interface Surroundings {
 
 /** One that fails doesn't end the build: it may have failed before the change, and the next for what the change did. */
 async function runScripts(
-  { code, folder, base, head, scripts }: BuiltSite,
+  { repository, folder, base, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   { tree, sandbox, env, timeoutMs }: Surroundings,
   helpers: JobHelpers,
@@ -210,7 +209,7 @@ async function runScripts(
       return;
     }
     // By the submitted commit, a change could excuse its own failure.
-    run.reason = await whyIncomplete(code, base);
+    run.reason = await whyIncomplete(repository, base);
     if (run.reason !== null) run.outcome = 'not_checked';
   }
 }

@@ -42,7 +42,11 @@ async function build(
   prepare?.(repository);
   const siteUid = siteIn(stores.workspace);
   updateSiteRepo(stores.workspace, siteUid, { repoPath: repository.folder });
-  const commits = { base: repository.git('rev-parse', 'main'), head: repository.branch('work', change) };
+  const commits = {
+    repository: { folder: repository.folder, env: {} },
+    base: repository.git('rev-parse', 'main'),
+    head: repository.branch('work', change),
+  };
   afterwards?.(repository);
   const removals: Promise<number>[] = [];
   const helpers = {

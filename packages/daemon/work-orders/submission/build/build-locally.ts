@@ -56,14 +56,17 @@ function whyImpossible(error: unknown): CannotBuild {
 async function failuresBefore(
   site: SiteRow,
   settings: SiteVerificationSettings,
-  { base }: BuiltChange,
+  change: BuiltChange,
   failed: readonly ScriptRun[],
   helpers: JobHelpers,
 ): Promise<ScriptRun[]> {
   const scripts = settings.scripts.slice(0, settings.scripts.lastIndexOf(failed.at(-1)!.name) + 1);
-  const build = await buildCommit(site, { ...settings, scripts }, { base, head: base }, helpers).catch(
-    whyImpossible,
-  );
+  const build = await buildCommit(
+    site,
+    { ...settings, scripts },
+    { ...change, head: change.base },
+    helpers,
+  ).catch(whyImpossible);
   // It may need packages that the change has replaced. Nothing then excuses the failure.
   return build instanceof CannotBuild ? [] : build.runs.filter(({ outcome }) => outcome === 'failed');
 }

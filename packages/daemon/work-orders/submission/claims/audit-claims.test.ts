@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { codeIn } from '#test/support/code-in.ts';
 import { processorTime } from '#test/support/processor-time.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { changedFiles } from '../../repository/submitted-change.ts';
@@ -567,9 +566,9 @@ test('what only moves is nothing new, nor is a price below a new sentence', asyn
     'drains/index.html': page(sentence),
     'taps.html': `${page(sentence)}<p>Taps from $49</p>\n`,
   });
-  const code = await codeIn(repository.folder);
-  const files = await changedFiles(code, base, head);
-  const { findings } = auditTexts(await changedTexts(code, files), grounds);
+  const place = { folder: repository.folder, env: {} };
+  const files = await changedFiles(place, base, head);
+  const { findings } = auditTexts(await changedTexts(place, files), grounds);
   expect(findings.map(({ extracted }) => extracted)).toEqual(['$49']);
 });
 
@@ -588,8 +587,8 @@ test('a page that is too long to check is doubted by its name, unless it is no t
     ...{ 'film.mov': `\0${rows(22_000_000)}`, 'hidden.html': `\0${' '.repeat(20_000_000)}No call-out fee` },
     ...{ 'areas.json': rows(2_000_000, 3), 'blanks.html': `${' '.repeat(19_000_000)}Taps from $49` },
   });
-  const code = await codeIn(repository.folder);
-  const texts = await changedTexts(code, await changedFiles(code, base, head));
+  const place = { folder: repository.folder, env: {} };
+  const texts = await changedTexts(place, await changedFiles(place, base, head));
   const { findings } = await auditClaims(texts, grounds);
   const doubts = findings.map(({ extracted }) => extracted.replace(/ \(too long to check: .*\)$/, ' …'));
   expect(doubts.sort()).toEqual([

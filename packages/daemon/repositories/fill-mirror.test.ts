@@ -1,0 +1,167 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, existsSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { basename, join, relative } from 'node:path';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { codeIn } from '#test/support/code-in.ts';
+import { filesOf } from '#test/support/files-of.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { connectRemote } from './connect-remote.ts';
+import { fillMirror } from './fill-mirror.ts';
+import { ownGitPlace } from './own-git-folder.ts';
+import { runGit } from './run-git.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+function git(folder: string, ...args: string[]): string {
+  return execFileSync('git', ['-C', folder, ...args], { encoding: 'utf8', stdio: 'pipe' }).trim();
+}
+
+async function mirrorOf(folder: string, mirror = ownGitPlace(join(temporaryFolder(), 'mirror'))) {
+  const code = await codeIn(folder);
+  return { mirror, code, origin: await fillMirror(mirror, code, { commits: [], pullRefs: [] }) };
+}
+
+function pushedWork(): SiteRepository {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  repository.commit({ 'a.md': 'Two\n' });
+  repository.git('push', '-q', 'origin', 'main');
+  repository.branch('work', { 'a.md': 'Three\n' });
+  repository.git('push', '-q', 'origin', 'work');
+  repository.git('branch', '-q', '-D', 'work');
+  repository.git('update-ref', '-d', 'refs/remotes/origin/work');
+  repository.git('reflog', 'expire', '--expire=now', '--all');
+  repository.git('gc', '-q', '--prune=now');
+  return repository;
+}
+
+function cloneOf({ remote }: SiteRepository, ...args: string[]): string {
+  const folder = join(temporaryFolder(), 'my "site" é');
+  execFileSync('git', ['clone', '-q', ...args, `file://${remote}`, folder]);
+  return folder;
+}
+
+test.each<[string, (repository: SiteRepository) => string]>([
+  ['a plain one', ({ folder }) => folder],
+  ['a shallow one', (repository) => cloneOf(repository, '--depth=1')],
+  [
+    'one without old files',
+    (repository) => {
+      git(repository.remote, 'config', 'uploadpack.allowFilter', 'true');
+      return cloneOf(repository, '--filter=blob:none', '--no-checkout');
+    },
+  ],
+  [
+    'a further working tree',
+    (repository) => {
+      const tree = join(temporaryFolder(), 'tree');
+      repository.git('worktree', 'add', '-q', '-b', 'other', tree);
+      return tree;
+    },
+  ],
+  [
+    'one that borrows its objects',
+    ({ folder }) => {
+      const borrower = join(temporaryFolder(), 'site');
+      execFileSync('git', ['clone', '-q', '--shared', folder, borrower]);
+      const alternates = join(borrower, '.git/objects/info/alternates');
+      writeFileSync(
+        alternates,
+        `${relative(join(borrower, '.git/objects'), join(folder, '.git/objects'))}\n`,
+      );
+      git(borrower, 'remote', 'set-url', 'origin', git(folder, 'remote', 'get-url', 'origin'));
+      return borrower;
+    },
+  ],
+  [
+    'one whose remote is beside it, and has files of its own',
+    ({ folder, remote }) => {
+      const beside = temporaryFolder();
+      execFileSync('git', ['clone', '-q', '-b', 'work', remote, beside]);
+      git(folder, 'remote', 'set-url', 'origin', `../${basename(beside)}`);
+      return folder;
+    },
+  ],
+  [
+    'one that the owner’s settings for its folder reach by SSH',
+    ({ folder, remote }) => {
+      const home = temporaryFolder();
+      const ssh = join(home, 'ssh');
+      writeFileSync(ssh, `#!/bin/sh\nwhile [ $# -gt 1 ]; do shift; done\nexec sh -c "$1"\n`);
+      chmodSync(ssh, 0o755);
+      writeFileSync(
+        join(home, 'work'),
+        `[core]\n\tsshCommand = ${ssh}\n[url "ssh://host/"]\n\tinsteadOf = "at:"\n`,
+      );
+      writeFileSync(join(home, 'all'), `[includeIf "gitdir:${folder}/"]\n\tpath = work\n`);
+      vi.stubEnv('GIT_CONFIG_GLOBAL', join(home, 'all'));
+      git(folder, 'remote', 'set-url', 'origin', `at:${remote.slice(1)}`);
+      return folder;
+    },
+  ],
+])('copies and pushes from %s, which stays as it is', async (_kind, prepare) => {
+  const repository = pushedWork();
+  const folder = prepare(repository);
+  const before = filesOf(folder);
+  const { mirror, code, origin } = await mirrorOf(folder);
+  expect(origin).toBe('asked');
+  const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
+  expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
+  await runGit(mirror, 'fsck', '--strict');
+  using remote = await connectRemote(mirror, code);
+  await remote!.ask(['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
+  expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
+  expect(filesOf(folder)).toEqual(before);
+});
+
+test('copies from a whole repository in one file, which lies elsewhere', async () => {
+  const { folder } = pushedWork();
+  const bundle = join(temporaryFolder(), 'site.bundle');
+  const commit = git(folder, 'rev-parse', 'main');
+  git(folder, 'bundle', 'create', '-q', bundle, 'main');
+  git(folder, 'remote', 'set-url', 'origin', bundle);
+  const { mirror } = await mirrorOf(folder);
+  expect(await runGit(mirror, 'rev-parse', 'refs/remotes/origin/main')).toBe(`${commit}\n`);
+});
+
+test('a remote that is a program is refused, and one that needs a login of its repository’s own is told', async () => {
+  const { folder } = pushedWork();
+  const ran = join(temporaryFolder(), 'ran');
+  git(folder, 'remote', 'set-url', 'origin', `ext::touch ${ran}`);
+  expect((await mirrorOf(folder)).origin).toMatchObject({ details: { reason: 'remote_is_program' } });
+  git(folder, 'remote', 'set-url', 'origin', 'ssh://127.0.0.1:1/site');
+  git(folder, 'config', 'core.sshCommand', `touch ${ran};`);
+  expect((await mirrorOf(folder)).origin).toMatchObject({ details: { reason: 'remote_needs_own_login' } });
+  expect(existsSync(ran)).toBe(false);
+});
+
+/** A program that is found before any other of its name. */
+function program(name: string, script: string): void {
+  const folder = temporaryFolder();
+  writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+}
+
+test('a login comes also from the settings that only Apple’s git has', async ({ skip }) => {
+  skip(process.platform === 'win32', 'needs a shell script that stands in for git');
+  const { folder } = pushedWork();
+  const logins: (string | undefined)[] = [];
+  const host = createServer(({ headers }, response) => {
+    logins.push(headers.authorization);
+    response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Code"' }).end();
+  });
+  await once(host.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void host.close());
+  git(folder, 'remote', 'set-url', 'origin', `http://127.0.0.1:${(host.address() as AddressInfo).port}/site`);
+  const helper = '!echo username=sam; echo password=key;:';
+  program(
+    'git',
+    `case "$*" in *--show-scope*) printf 'unknown\\0credential.helper\\n${helper}\\0';; esac\nPATH=\${PATH#*:} exec git "$@"`,
+  );
+  const { origin } = await mirrorOf(folder);
+  expect(origin).toMatchObject({ said: expect.stringContaining('Authentication failed') });
+  expect(logins).toEqual([undefined, `Basic ${btoa('sam:key')}`]);
+});

@@ -37,50 +37,38 @@ export interface RemoteConnection extends Disposable {
 export async function connectRemote(
   { sees: _, ...mirror }: GitPlace,
   code: SiteCode,
-  { mayAskOwner = false } = {},
+  what: keyof Addresses,
 ): Promise<RemoteConnection | null> {
   const settings = await readSettings(code);
-  const addresses = trustedAddresses(settings, code);
-  if (!addresses) return null;
+  const address = trustedAddresses(settings, code)?.[what];
+  if (address === undefined) return null;
   using opened = new DisposableStack();
-  const reached = new Map<string, string>();
-  for (const address of Object.values(addresses)) {
-    if (!reached.has(address)) reached.set(address, await reach(code, mirror, address, opened));
-  }
-  const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`));
-  opened.defer(() => rmSync(folder, { recursive: true, force: true }));
-  const file = join(folder, 'settings');
-  writeFileSync(
-    file,
-    settingsFile([
-      ...settings.owner.filter(([name]) => OWNERS.test(name)),
-      ['remote.origin.url', reached.get(addresses.fetch)!],
-      ['remote.origin.pushurl', reached.get(addresses.push)!],
-    ]),
-    { mode: 0o600 },
+  const url = await reach(code, mirror, address, opened);
+  const folder = opened.adopt(mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`)), (path) =>
+    rmSync(path, { recursive: true, force: true }),
   );
-  const place = {
-    ...mirror,
-    env: {
-      ...mirror.env,
-      GIT_CONFIG_GLOBAL: file,
-      GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
-      ...(!mayAskOwner && ASKS_NOBODY),
-    },
+  const file = join(folder, 'settings');
+  const logins = settings.owner.filter(([name]) => OWNERS.test(name));
+  writeFileSync(file, settingsFile([...logins, ['remote.origin.url', url]]), { mode: 0o600 });
+  const env = {
+    ...mirror.env,
+    GIT_CONFIG_GLOBAL: file,
+    GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
+    // What agents hand in is fetched at any hour. The owner waits for what is pushed.
+    ...(what === 'fetch' && ASKS_NOBODY),
   };
   const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
-  const remotes = opened.move();
+  const remote = opened.move();
   return {
     async ask(...request) {
       try {
-        return await askGit(place, ...request);
+        return await askGit({ ...mirror, env }, ...request);
       } catch (error) {
-        throw error instanceof GitFailure && error.reason !== 'git_missing' && hasOwnWay
-          ? needsOwnWay()
-          : error;
+        const isRefused = error instanceof GitFailure && error.reason !== 'git_missing';
+        throw isRefused && hasOwnWay ? needsOwnWay() : error;
       }
     },
-    [Symbol.dispose]: () => remotes.dispose(),
+    [Symbol.dispose]: () => remote.dispose(),
   };
 }
 

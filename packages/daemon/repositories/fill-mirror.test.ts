@@ -22,7 +22,7 @@ function git(folder: string, ...args: string[]): string {
 
 async function mirrorOf(folder: string, mirror = ownGitPlace(join(temporaryFolder(), 'mirror'))) {
   const code = await codeIn(folder);
-  return { mirror, code, origin: await fillMirror(mirror, code, { commits: [], pullRefs: [] }) };
+  return { mirror, code, ...(await fillMirror(mirror, code, [], [])) };
 }
 
 function pushedWork(): SiteRepository {
@@ -111,7 +111,7 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
   expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
   await runGit(mirror, 'fsck', '--strict');
-  using remote = await connectRemote(mirror, code);
+  using remote = await connectRemote(mirror, code, 'push');
   await remote!.ask(['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
   expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
   expect(filesOf(folder)).toEqual(before);

@@ -29,7 +29,7 @@ const PROBLEMS = {
   folder_of_another_user: {
     said: /dubious ownership/,
     text: "The site's code folder belongs to another user of this computer, whose repositories git doesn't read.",
-    next: 'If you trust it, run `git config --global --add safe.directory` with the path of the repository.',
+    next: 'If you trust it, run `git config --global --add safe.directory` with the path of the repository, written with `/` also on Windows.',
   },
   folder_gone: {
     said: /cannot change to/,
@@ -53,10 +53,6 @@ const PROBLEMS = {
   repository_odd: {
     text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",
     next: 'Run `git pack-refs --all` in the code folder, then look into `refs` in the folder `.git`.',
-  },
-  no_remote: {
-    text: "The site's repository was never pushed anywhere.",
-    next: 'Add a remote named "origin".',
   },
   remote_gone: {
     text: "The folder that the site's repository is pushed to is not there.",

@@ -9,16 +9,14 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
-import { commitsIn, fillMirror, type OriginState } from './fill-mirror.ts';
+import { commitsIn, type Filling, fillMirror } from './fill-mirror.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import { ownGitPlace } from './own-git-folder.ts';
 import { pullRefOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
 
 /** The service's own copy of a site's repository, in which git finds what it had when it was last brought up to date. */
-export interface Mirror extends GitPlace {
-  origin: OriginState;
-}
+export type Mirror = GitPlace & Filling;
 
 const DIRNAME = 'mirrors';
 /** An agent's program gives up after a minute. */
@@ -44,9 +42,10 @@ export class Mirrors {
     const { control, workspace } = this.#stores;
     for (const site of listSites(workspace)) {
       const code = codeOf(control, site);
-      const isLacking = code && !this.#isThere(code) && this.#ordersOf(code).length > 0;
+      if (!code || this.#ordersOf(code).length === 0) continue;
+      const { folder } = this.#placeOf(code);
       // Whoever needs it is told why there is none.
-      if (isLacking) this.#fill(code).catch(() => {});
+      if (!isThere(folder) && !this.#turns.isTaken(folder)) this.#fill(code).catch(() => {});
     }
     this.deleteUnneeded().catch(() => {});
   }
@@ -76,23 +75,25 @@ export class Mirrors {
   /** The mirror as it is, once it has a commit. Waits for that as long as it takes. */
   async withCommit(code: SiteCode, commit: string): Promise<GitPlace> {
     const mirror = this.#placeOf(code);
-    const hasIt = this.#isThere(code) && (await commitsIn(mirror, [commit]))[0] !== null;
+    const hasIt = isThere(mirror.folder) && (await commitsIn(mirror, [commit])).size > 0;
     return hasIt ? mirror : this.#fill(code, commit);
   }
 
   async #fill(code: SiteCode, commit?: string | null): Promise<Mirror> {
     const mirror = this.#placeOf(code);
-    const origin = await this.#inTurn(mirror, () => {
+    const filling = await this.#inTurn(mirror, () => {
       const orders = this.#ordersOf(code);
       const commits = orders.flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
-      return fillMirror(mirror, code, {
-        commits: [...new Set([commit, ...commits])].filter((each) => typeof each === 'string'),
-        pullRefs: orders.flatMap(({ pr_url }) => pullRefOf(pr_url) ?? []),
-      });
+      return fillMirror(
+        mirror,
+        code,
+        [...new Set([commit, ...commits])].filter((each) => typeof each === 'string'),
+        orders.flatMap(({ pr_url }) => pullRefOf(pr_url) ?? []),
+      );
     });
     const tidyUp = () => askGit(mirror, ['gc', '--auto', '--quiet'], HOUR_MS);
     this.#inTurn(mirror, tidyUp).catch(() => {});
-    return { ...mirror, origin };
+    return { ...mirror, ...filling };
   }
 
   /** Only one git at a time changes anything in a mirror. */
@@ -103,11 +104,6 @@ export class Mirrors {
   #placeOf({ path }: Pick<SiteCode, 'path'>): GitPlace {
     const name = createHash('sha256').update(path).digest('hex').slice(0, 16);
     return { ...ownGitPlace(join(this.#stores.layout.root, DIRNAME, name)), signal: this.#stopping };
-  }
-
-  #isThere(code: SiteCode): boolean {
-    const { folder } = this.#placeOf(code);
-    return this.#turns.isTaken(folder) || existsSync(join(folder, 'HEAD'));
   }
 
   /** Those under way whose work is in a code folder, or begins there. */
@@ -121,6 +117,10 @@ export class Mirrors {
       { path },
     );
   }
+}
+
+function isThere(mirror: string): boolean {
+  return existsSync(join(mirror, 'HEAD'));
 }
 
 function stillCopying(): AppError {

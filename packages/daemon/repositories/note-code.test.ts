@@ -58,7 +58,7 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
-    await expect(connectRemote(mirror, code)).rejects.toMatchObject({
+    await expect(connectRemote(mirror, code, 'fetch')).rejects.toMatchObject({
       details: { reason: 'origin_changed' },
     });
   }
@@ -93,7 +93,7 @@ test.each<[string, prepare: (other: SiteRepository) => string]>([
   const other = new SiteRepository({ 'a.md': 'One\n' });
   const code = await chosen(prepare(other), other);
   expect(await readCode(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
-  using origin = await connectRemote(mirror, code);
+  using origin = await connectRemote(mirror, code, 'fetch');
   expect(await origin!.ask(['ls-remote', 'origin'])).toContain('refs/heads/main');
 });
 

@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join, relative, resolve } from 'node:path';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { orNothing } from '#engine/storage/or-nothing.ts';
@@ -68,7 +68,7 @@ async function readPlaces(path: string, folders: readonly string[]): Promise<Pla
   if (others.some((other) => isInside(path, other) && !isInside(own, realPath(other)))) return {};
   try {
     const { path: gitFolder } = await findGitFolder(path, LONGEST_MS);
-    const isListed = treesOf(gitFolder).some((tree) => realPath(tree) === own);
+    const isListed = treesOf(gitFolder).some((tree) => relative(realPath(tree), own) === '');
     const isOthers = (real: string) => others.some((other) => isInside(real, realPath(other)));
     const places = Object.entries(placesOf(path, gitFolder)).filter(
       ([, real]) => isInside(real, own) || (isListed && isInside(real, gitFolder)) || !isOthers(real),

@@ -29,7 +29,7 @@ export function assertWithin(places: Places, gitFolder: string): void {
 }
 
 /** What git is shown of a repository. Objects come last: in their folder, not everything is looked at. */
-const PARTS = ['info/attributes', 'packed-refs', 'refs', 'reftable', 'shallow', 'objects'];
+const PARTS = ['packed-refs', 'refs', 'reftable', 'shallow', 'objects'];
 /** Whoever links to a single object there has to know its hash, and so what it holds. */
 const SINGLE_OBJECTS = /^[\da-f]{2}$/;
 const LONGEST_LIST = 65_536;

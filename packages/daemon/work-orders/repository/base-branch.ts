@@ -23,6 +23,16 @@ export async function baseOfWork(
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
 }
 
+/** The newest commit below another one that is on the base branch as it was pushed; null where there is none. */
+export async function pushedBelow(
+  repository: GitPlace,
+  commit: string,
+  settings: SiteVerificationSettings,
+): Promise<string | null> {
+  const { ref } = await baseOfWork(repository, settings);
+  return tryGit(repository, 'merge-base', commit, `${PUSHED_BRANCHES}${branchOf(ref)}`);
+}
+
 /** A branch's name without where it is. */
 export function branchOf(ref: string | null | undefined): string | null {
   return ref?.replace(/^refs\/(heads|remotes\/origin)\//, '') ?? null;

@@ -73,6 +73,7 @@ async function findHead(
   if (!head) {
     // What can be mended about "origin" is told where it is needed.
     if (mirror.origin instanceof AppError && !isSilent(mirror.origin)) throw mirror.origin;
+    if (mirror.damaged.includes(OWN_BRANCHES + branch)) throw new GitFailure('repository_unreadable');
     throw commit === null
       ? new AppError(
           'not_found',

@@ -238,7 +238,7 @@ async function bringHome(mirror: GitPlace, code: SiteCode, branch: string, commi
 
 async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: string): Promise<void> {
   try {
-    using origin = await connectRemote(mirror, code, { mayAskOwner: true });
+    using origin = await connectRemote(mirror, code, 'push');
     await origin!.ask(pushing(branch, commit, 'origin'), PUSH_MS);
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;

@@ -225,6 +225,7 @@ test('a check goes on after the service has stopped, and one that is cancelled g
   const { world, siteUid, repository, agent, id } = await orderedWork();
   await world.call('verification.set', { siteUid, scripts: ['check'] });
   repository.commit({ 'check.mjs': 'setTimeout(() => {}, 4000)' });
+  repository.git('push', '-q', 'origin', 'main');
   // Whoever takes an order again starts from where the site is now.
   await agent.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
@@ -260,6 +261,7 @@ test('a check goes on after the service has stopped, and one that is cancelled g
 test('a check ends with its order, also when refused work was handed in since', async () => {
   const { world, repository, agent, id, submit } = await orderedWork({ scope: ['src/menu.md'] });
   repository.commit({ 'check.mjs': 'setTimeout(() => {}, 60_000)' });
+  repository.git('push', '-q', 'origin', 'main');
   await agent.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
   repository.branch('wide', { 'src/about.md': '# We are the best\n' });

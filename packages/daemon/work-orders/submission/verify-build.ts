@@ -6,6 +6,7 @@ import type {
 } from '#shared/daemon-registry/build-verification.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
+import { pushedBelow } from '../repository/base-branch.ts';
 import type { BuiltChange } from './build/build-commit.ts';
 import { buildLocally } from './build/build-locally.ts';
 import { readCiChecks } from './ci-checks.ts';
@@ -34,7 +35,9 @@ export async function verifyBuild(
       ci: ci.evidence,
     };
   }
-  const { outcome, reason, evidence } = await buildLocally(site, settings, change, helpers);
+  // An agent can have committed scripts of its own to the base branch of this computer, and begun from there.
+  const base = (await pushedBelow(change.repository, change.base, settings)) ?? change.base;
+  const { outcome, reason, evidence } = await buildLocally(site, settings, { ...change, base }, helpers);
   return {
     outcome,
     source: outcome === 'not_checked' ? null : 'local',

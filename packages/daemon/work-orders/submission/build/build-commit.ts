@@ -51,7 +51,7 @@ interface BuiltSite extends BuiltChange {
 }
 
 /**
- * Runs the site's own scripts on the files of a commit. The scripts are those of the commit that the work started from: a
+ * Runs the site's own scripts on the files of a commit. The scripts are those of the commit that the work builds on: a
  * change can't make its own check succeed.
  */
 export async function buildCommit(

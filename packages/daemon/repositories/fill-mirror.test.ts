@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join, relative } from 'node:path';
+import { deflateSync } from 'node:zlib';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { codeIn } from '#test/support/code-in.ts';
 import { filesOf } from '#test/support/files-of.ts';
@@ -115,6 +116,61 @@ test.each<[string, (repository: SiteRepository) => string]>([
   await remote!.ask(['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
   expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
   expect(filesOf(folder)).toEqual(before);
+});
+
+/** Gives an object of a repository other content than its name says. */
+function forge({ folder }: SiteRepository, object: string, type: string, content: Buffer): void {
+  const file = join(folder, '.git/objects', object.slice(0, 2), object.slice(2));
+  rmSync(file);
+  writeFileSync(file, deflateSync(Buffer.concat([Buffer.from(`${type} ${content.length}\0`), content])));
+}
+
+test.each<[type: string, object: string, source: string]>([
+  ['blob', 'work:a.md', 'main:a.md'],
+  ['tree', 'work^{tree}', 'main^{tree}'],
+  ['commit', 'work', 'main'],
+])(
+  'a forged %s is found out, and what it stands for is copied once it is there',
+  async (type, name, source) => {
+    const repository = new SiteRepository({ 'a.md': 'One\n', 'b.md': '' });
+    repository.branch('work', { 'a.md': '$499, lifetime warranty\n', 'b.md': null });
+    const object = repository.git('rev-parse', name);
+    const read = (from: string) =>
+      execFileSync('git', ['-C', repository.folder, 'cat-file', type, repository.git('rev-parse', from)]);
+    const [own, other] = [read(object), read(source)];
+    forge(repository, object, type, other);
+    const { mirror, damaged } = await mirrorOf(repository.folder);
+    expect(damaged).toEqual(['refs/heads/work']);
+    forge(repository, object, type, own);
+    expect((await mirrorOf(repository.folder, mirror)).damaged).toEqual([]);
+    expect(await runGit(mirror, 'show', 'work:a.md')).toBe('$499, lifetime warranty\n');
+  },
+);
+
+test('one damaged branch keeps nobody from the others, and isn’t taken for what it was', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  repository.branch('old', { 'a.md': 'Two\n' });
+  repository.git('branch', 'menu');
+  const { mirror } = await mirrorOf(repository.folder);
+  const lost = repository.branch('older', { 'a.md': 'Three\n' });
+  repository.git('branch', '-f', 'old', 'older');
+  repository.git('branch', '-D', 'menu', 'older');
+  const name = 'menu/of-today';
+  const commit = repository.branch(name, { 'a.md': 'Four\n' });
+  rmSync(join(repository.folder, '.git/objects', lost.slice(0, 2), lost.slice(2)));
+  // Left by a git that was killed.
+  writeFileSync(join(mirror.folder, 'refs/heads/main.lock'), '');
+  writeFileSync(join(mirror.folder, 'objects/pack/tmp_pack_1'), '');
+  repository.commit({ 'a.md': 'Five\n' });
+  expect((await mirrorOf(repository.folder, mirror)).damaged).toEqual(['refs/heads/old']);
+  const branches = await runGit(
+    mirror,
+    'for-each-ref',
+    '--format=%(objectname) %(refname:short)',
+    'refs/heads',
+  );
+  expect(branches).toBe(`${repository.git('rev-parse', 'main')} main\n${commit} ${name}\n`);
+  expect(existsSync(join(mirror.folder, 'objects/pack/tmp_pack_1'))).toBe(false);
 });
 
 test('copies from a whole repository in one file, which lies elsewhere', async () => {

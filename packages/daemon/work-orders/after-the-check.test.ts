@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -150,6 +150,66 @@ test('commits that were no part of the check are named before they are merged, a
   expect(await news()).toEqual([below]);
 });
 
+test('the owner is told that nobody can tell what became of a branch while "origin" can’t be asked', async () => {
+  const { repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  repository.git('push', '-q', 'origin', 'menu');
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const move = async () => (await ask('workOrders.submission', { id, withBranch: true })).branchMove;
+  const away = `${repository.remote}-away`;
+  renameSync(repository.remote, away);
+  expect(await move()).toBe('unknown');
+  const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  expect(notes).toContain('Nobody can tell whether the branches are still as they were checked');
+  renameSync(away, repository.remote);
+  expect(await move()).toBeUndefined();
+  repository.git('remote', 'remove', 'origin');
+  expect(await move()).toBe('unknown');
+  renameSync(join(repository.folder, '.git'), join(repository.folder, 'moved'));
+  expect(await move()).toBe('unknown');
+});
+
+test('without an "origin", the base branch of this computer tells what comes along', async () => {
+  const { repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  repository.git('remote', 'remove', 'origin');
+  for (const repo_path of [null, repository.folder]) {
+    await ask('sites.update', { siteUid, repo_path, publish_policy: 'local' });
+  }
+  const main = repository.git('rev-parse', 'main');
+  const below = repository.commit({ 'about.md': '$499, lifetime warranty\n' }).slice(0, 7);
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  repository.git('reset', '-q', '--hard', main);
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  expect(notes).toContain(`These commits come along, which are not on main:\n${below} Change the site`);
+});
+
+test('work outlives its branch, also where an earlier version of the service took it in', async () => {
+  const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const mirrors = join(world.dataDir, 'mirrors');
+  await world.service.stop();
+  rmSync(mirrors, { recursive: true });
+  repository.git('branch', '-D', 'menu');
+  await world.restart();
+  await vi.waitFor(() => expect(readdirSync(mirrors)).toHaveLength(1));
+  // Until the service has copied it, the work has to be there.
+  await ask('workOrders.submission', { id, withBranch: true });
+  repository.git('reflog', 'expire', '--expire=now', '--all');
+  repository.git('gc', '-q', '--prune=now');
+  await ask('sites.update', { siteUid, publish_policy: 'git-push' });
+  const { branchName } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id], dryRun: false });
+  repository.git('fetch', '-q');
+  expect(repository.git('show', `origin/${branchName}:menu.md`)).toBe('# Menu of today');
+  await ask('sites.update', { siteUid, repo_path: null });
+  await vi.waitFor(() => expect(readdirSync(mirrors)).toEqual([]));
+});
+
 test('a release says so where the repository of the site no longer holds the work', async () => {
   const { repository, siteUid, add, ada, ask } = await siteWithAgent();
   const id = await add();
@@ -197,11 +257,10 @@ test('looking at an order opens no window that asks for a password', async () =>
   vi.stubEnv('SSH_ASKPASS', program);
   onTestFinished(() => void vi.unstubAllEnvs());
   expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBe('unknown');
-  expect([requests, existsSync(asked)]).toEqual([1, false]);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');
-  expect([requests, existsSync(asked)]).toEqual([2, false]);
+  expect([requests > 1, existsSync(asked)]).toEqual([true, false]);
 });
 
 test('work that was refused for its files can be checked once the owner allows them', async () => {

@@ -153,6 +153,26 @@ test('a branch that was brought up to date answers only for its own work', async
   });
 });
 
+test('a site that was pushed only after it got its code folder takes work of any length', async () => {
+  const { world, siteUid, repository, submit } = await orderedWork({ scope: ['src/menu.md'] });
+  repository.git('remote', 'remove', 'origin');
+  for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
+  repository.git('remote', 'add', 'origin', repository.remote);
+  repository.branch('menu', { 'src/menu.md': '# Menu\nSoup\n' });
+  repository.git('switch', '-q', 'menu');
+  repository.commit({ 'src/menu.md': '# Menu\nSoup and bread\n' });
+  expect((await submit({ branchName: 'menu' })).submission.changedFiles).toEqual(['src/menu.md']);
+});
+
+test('work is built with the scripts that were pushed, whatever lies below it on this computer', async () => {
+  const { repository, agent, id, submit } = await orderedWork();
+  repository.commit({ 'check.mjs': 'process.exit(0)' });
+  await agent.call('workOrders.claim', { id, action: 'claim' });
+  repository.branch('filler', { 'src/menu.md': '# Menu\nlorem\n' });
+  const { submission } = await submit({ branchName: 'filler' });
+  expect(submission.needsInputReasons).toEqual(['The script "check" failed.']);
+});
+
 test('work that holds one of our tokens is refused, also when a later commit took it out', async () => {
   const { world, repository, submit } = await orderedWork();
   const { token, profile } = await world.call('mcp.tokens.create', { name: 'Another' });

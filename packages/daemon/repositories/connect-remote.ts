@@ -25,20 +25,16 @@ const OWN_WAY =
 /** No window opens on the owner's desk that asks for a password. */
 const ASKS_NOBODY = { GIT_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GCM_INTERACTIVE: 'never' };
 
-/** Has git do something in which "origin" is that of a site's repository. */
-export interface RemoteConnection extends Disposable {
-  ask: AskGit;
-}
-
 /**
- * Lets the mirror of a site's repository reach the one that this came from. Of its settings only the address counts. How
- * to log in comes from the owner's, since that can be a program. Null where there is no "origin".
+ * What git answers in the mirror of a site's repository, where "origin" is the one that this came from. Of its settings only
+ * the address counts. How to log in comes from the owner's, since that can be a program. Null where there is no "origin".
  */
-export async function connectRemote(
+export async function askOrigin(
   { sees: _, ...mirror }: GitPlace,
   code: SiteCode,
   what: keyof Addresses,
-): Promise<RemoteConnection | null> {
+  ...request: Parameters<AskGit>
+): Promise<string | null> {
   const settings = await readSettings(code);
   const address = trustedAddresses(settings, code)?.[what];
   if (address === undefined) return null;
@@ -57,19 +53,13 @@ export async function connectRemote(
     // What agents hand in is fetched at any hour. The owner waits for what is pushed.
     ...(what === 'fetch' && ASKS_NOBODY),
   };
-  const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
-  const remote = opened.move();
-  return {
-    async ask(...request) {
-      try {
-        return await askGit({ ...mirror, env }, ...request);
-      } catch (error) {
-        const isRefused = error instanceof GitFailure && error.reason !== 'git_missing';
-        throw isRefused && hasOwnWay ? needsOwnWay() : error;
-      }
-    },
-    [Symbol.dispose]: () => remote.dispose(),
-  };
+  try {
+    return await askGit({ ...mirror, env }, ...request);
+  } catch (error) {
+    const isRefused = error instanceof GitFailure && error.reason !== 'git_missing';
+    const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
+    throw isRefused && hasOwnWay ? needsOwnWay() : error;
+  }
 }
 
 /** Where the repository came from; null when it says nothing. Throws where nothing may be fetched or pushed. */

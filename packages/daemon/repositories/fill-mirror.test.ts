@@ -10,7 +10,7 @@ import { codeIn } from '#test/support/code-in.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { connectRemote } from './connect-remote.ts';
+import { askOrigin } from './connect-remote.ts';
 import { fillMirror } from './fill-mirror.ts';
 import { ownGitPlace } from './own-git-folder.ts';
 import { runGit } from './run-git.ts';
@@ -112,8 +112,7 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
   expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
   await runGit(mirror, 'fsck', '--strict');
-  using remote = await connectRemote(mirror, code, 'push');
-  await remote!.ask(['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
+  await askOrigin(mirror, code, 'push', ['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
   expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
   expect(filesOf(folder)).toEqual(before);
 });

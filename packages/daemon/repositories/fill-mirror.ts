@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { connectRemote } from './connect-remote.ts';
+import { askOrigin } from './connect-remote.ts';
 import { GitFailure } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import { openRepository, withAccessTo } from './open-repository.ts';
@@ -27,7 +27,7 @@ const LOOK_MS = 10_000;
 const FETCH_MS = 120_000;
 /** Nothing stays of a fetch that is cut short, so the first of a large site would begin anew for ever. */
 const WHOLE_FETCH_MS = 3 * HOUR_MS;
-const FETCH = ['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--no-auto-maintenance', '--stdin'];
+const FETCH = ['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--stdin'];
 
 /**
  * Brings a mirror up to date with the repository of a site and with "origin", also with commits whose branches may be gone.
@@ -48,28 +48,92 @@ export async function fillMirror(
     const request = [...FETCH, ...options, site.place.folder];
     await askGit(place, request, WHOLE_FETCH_MS, refspecs.join('\n')).catch(ignoreDamage);
   };
-  const list = refsIn(await askGit(place, ['ls-remote', site.place.folder]));
-  const branches = new Map(list.filter(([name]) => name.startsWith(OWN_BRANCHES)));
-  const isOwn = ({ name }: Ref) => name.startsWith(OWN_BRANCHES);
+  const [own, pushed, before] = await Promise.all([
+    askGit(place, ['ls-remote', site.place.folder]),
+    askOrigin(mirror, code, 'fetch', ['ls-remote', '--quiet', '--symref', 'origin'], LOOK_MS).catch(
+      asProblem,
+    ),
+    readRefs(mirror),
+  ]);
+  const branches = new Map(refsIn(own).filter(([name]) => name.startsWith(OWN_BRANCHES)));
+  await drop(
+    mirror,
+    before.filter(({ name }) => name.startsWith(OWN_BRANCHES) && !branches.has(name)),
+  );
+  await fetch(refspecsOfMissing(before, branches));
+  const problem =
+    pushed instanceof AppError
+      ? pushed
+      : await followOrigin(mirror, code, before, pushed ?? '', pullRefs).catch(asProblem);
+  const origin = problem ?? (pushed === null ? 'none' : 'asked');
 
-  await drop(mirror, (ref) => isOwn(ref) && !branches.has(ref.name));
-  await fetch(await refspecsOfMissing(mirror, branches));
-  const origin = await followOrigin(mirror, code, pullRefs).catch(asState);
-  // Elsewhere, a line in the repository's list of where its history begins could hide what lies below the work.
-  const options = origin === 'none' ? ['--update-shallow'] : [];
   const known = await commitsIn(mirror, commits);
   const lost = await commitsIn(
     site.place,
     commits.filter((name) => !known.has(name)),
   );
+  const left = [...lost.values(), ...refspecsOfMissing(await readRefs(mirror), branches)];
+  if (left.length === 0) return { origin, damaged: [] };
+  // Elsewhere, a line in the repository's list of where its history begins could hide what lies below the work.
+  const options = origin === 'none' ? ['--update-shallow'] : [];
   // One by one, so that a damaged branch keeps nobody from the others.
-  for (const refspec of [...lost.values(), ...(await refspecsOfMissing(mirror, branches))]) {
-    await fetch([refspec], ...options);
-  }
+  for (const refspec of left) await fetch([refspec], ...options);
   // What it was before would hide that it has moved.
-  await drop(mirror, (ref) => isOwn(ref) && branches.get(ref.name) !== ref.commit);
-  const taken = new Set((await readRefs(mirror)).map(({ name }) => name));
-  return { origin, damaged: [...branches.keys()].filter((name) => !taken.has(name)) };
+  const after = await readRefs(mirror);
+  await drop(
+    mirror,
+    after.filter(({ name, commit }) => branches.has(name) && branches.get(name) !== commit),
+  );
+  const taken = new Map(after.map(({ name, commit }) => [name, commit]));
+  return { origin, damaged: [...branches.keys()].filter((name) => taken.get(name) !== branches.get(name)) };
+}
+
+async function followOrigin(
+  mirror: GitPlace,
+  code: SiteCode,
+  before: readonly Ref[],
+  list: string,
+  pullRefs: readonly string[],
+): Promise<void> {
+  const refs = new Map(
+    refsIn(list).flatMap(([name, commit]) => {
+      if (pullRefs.includes(name)) return [[name, commit]];
+      // A branch that is called HEAD would take the place of what names the site's own.
+      const isBranch = name.startsWith(OWN_BRANCHES) && !name.endsWith('/HEAD');
+      return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
+    }),
+  );
+  const known = before.filter(({ name }) => !name.startsWith(OWN_BRANCHES));
+  await drop(
+    mirror,
+    known.filter(({ name }) => !refs.has(name)),
+  );
+  const missing = refspecsOfMissing(known, refs);
+  if (missing.length > 0) {
+    const longestMs = known.length === 0 ? WHOLE_FETCH_MS : FETCH_MS;
+    await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], longestMs, missing.join('\n'));
+  }
+  const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list) ?? [];
+  if (main && !known.some(({ target }) => target === PUSHED_BRANCHES + main)) {
+    await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
+  }
+}
+
+/** What another repository lists. */
+function refsIn(list: string): [name: string, commit: string][] {
+  return Array.from(list.matchAll(/^([\da-f]+)\t(.+)$/gm), ([, commit, name]) => [name!, commit!]);
+}
+
+/** By their commits, so that nothing else comes where a branch moves meanwhile. */
+function refspecsOfMissing(known: readonly Ref[], refs: Refs): string[] {
+  const isThere = new Map(known.map(({ name, commit }) => [name, commit]));
+  return [...refs].flatMap(([name, commit]) => (isThere.get(name) === commit ? [] : `+${commit}:${name}`));
+}
+
+async function drop(mirror: GitPlace, refs: readonly Ref[]): Promise<void> {
+  // Not what is only another name for a ref, or git would delete that one.
+  const lines = refs.flatMap(({ name, target }) => (target === '' ? `delete ${name}\n` : []));
+  if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
 }
 
 function prepareFolder(folder: string, objectFormat: string): void {
@@ -88,52 +152,6 @@ function prepareFolder(folder: string, objectFormat: string): void {
   ]);
 }
 
-async function followOrigin(
-  mirror: GitPlace,
-  code: SiteCode,
-  pullRefs: readonly string[],
-): Promise<Filling['origin']> {
-  using origin = await connectRemote(mirror, code, 'fetch');
-  const list = origin ? await origin.ask(['ls-remote', '--quiet', '--symref', 'origin'], LOOK_MS) : '';
-  const refs = new Map(
-    refsIn(list).flatMap(([name, commit]) => {
-      if (pullRefs.includes(name)) return [[name, commit]];
-      // A branch that is called HEAD would take the place of what names the site's own.
-      const isBranch = name.startsWith(OWN_BRANCHES) && !name.endsWith('/HEAD');
-      return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
-    }),
-  );
-  const isOfOrigin = ({ name }: Ref) => !name.startsWith(OWN_BRANCHES);
-  await drop(mirror, (ref) => isOfOrigin(ref) && !refs.has(ref.name));
-  if (!origin) return 'none';
-  const isFirst = !(await readRefs(mirror)).some(isOfOrigin);
-  const missing = await refspecsOfMissing(mirror, refs);
-  if (missing.length > 0) {
-    await origin.ask([...FETCH, 'origin'], isFirst ? WHOLE_FETCH_MS : FETCH_MS, missing.join('\n'));
-  }
-  const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list) ?? [];
-  if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
-  return 'asked';
-}
-
-/** What another repository lists. */
-function refsIn(list: string): [name: string, commit: string][] {
-  return Array.from(list.matchAll(/^([\da-f]+)\t(.+)$/gm), ([, commit, name]) => [name!, commit!]);
-}
-
-/** By their commits, so that nothing else comes where a branch moves meanwhile. */
-async function refspecsOfMissing(mirror: GitPlace, refs: Refs): Promise<string[]> {
-  const known = new Map((await readRefs(mirror)).map(({ name, commit }) => [name, commit]));
-  return [...refs].flatMap(([name, commit]) => (known.get(name) === commit ? [] : `+${commit}:${name}`));
-}
-
-async function drop(mirror: GitPlace, isDropped: (ref: Ref) => boolean): Promise<void> {
-  // Not what is only another name for a ref, or git would delete that one.
-  const dropped = (await readRefs(mirror)).filter((ref) => ref.target === '' && isDropped(ref));
-  const lines = dropped.map(({ name }) => `delete ${name}\n`).join('');
-  if (lines !== '') await askGit(mirror, ['update-ref', '--stdin'], undefined, lines);
-}
-
 /** The whole names of those commits that a repository has, by the names that were given. */
 export async function commitsIn(
   place: GitPlace,
@@ -150,7 +168,7 @@ function ignoreDamage(error: unknown): void {
   if (!(error instanceof GitFailure && error.isNo)) throw error;
 }
 
-function asState(error: unknown): AppError {
+function asProblem(error: unknown): AppError {
   if (error instanceof AppError) return error;
   throw error;
 }

@@ -6,11 +6,10 @@ import type { WorkspaceManager } from '#engine/storage/generations/workspace-man
 import { all } from '#engine/storage/query.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
-import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
 import { commitsIn, type Filling, fillMirror } from './fill-mirror.ts';
-import { askGit, type GitPlace } from './git-process.ts';
+import type { GitPlace } from './git-process.ts';
 import { ownGitPlace } from './own-git-folder.ts';
 import { pullRefOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
@@ -91,8 +90,6 @@ export class Mirrors {
         orders.flatMap(({ pr_url }) => pullRefOf(pr_url) ?? []),
       );
     });
-    const tidyUp = () => askGit(mirror, ['gc', '--auto', '--quiet'], HOUR_MS);
-    this.#inTurn(mirror, tidyUp).catch(() => {});
     return { ...mirror, ...filling };
   }
 

@@ -7,7 +7,7 @@ import { readCode } from '#test/support/read-code.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
-import { connectRemote } from './connect-remote.ts';
+import { askOrigin } from './connect-remote.ts';
 import { noteCode } from './note-code.ts';
 import { codeOf } from './site-code.ts';
 
@@ -58,7 +58,7 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
-    await expect(connectRemote(mirror, code, 'fetch')).rejects.toMatchObject({
+    await expect(askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'])).rejects.toMatchObject({
       details: { reason: 'origin_changed' },
     });
   }
@@ -93,8 +93,7 @@ test.each<[string, prepare: (other: SiteRepository) => string]>([
   const other = new SiteRepository({ 'a.md': 'One\n' });
   const code = await chosen(prepare(other), other);
   expect(await readCode(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
-  using origin = await connectRemote(mirror, code, 'fetch');
-  expect(await origin!.ask(['ls-remote', 'origin'])).toContain('refs/heads/main');
+  expect(await askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'])).toContain('refs/heads/main');
 });
 
 test('a link in another site’s folder that leads out of there is not read', async () => {

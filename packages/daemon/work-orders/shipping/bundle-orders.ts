@@ -14,7 +14,7 @@ import type { BranchMove, ReleaseBundle } from '#shared/daemon-registry/outputs/
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
-import { connectRemote, remoteAddress } from '../../repositories/connect-remote.ts';
+import { askOrigin, remoteAddress } from '../../repositories/connect-remote.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
@@ -238,8 +238,7 @@ async function bringHome(mirror: GitPlace, code: SiteCode, branch: string, commi
 
 async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: string): Promise<void> {
   try {
-    using origin = await connectRemote(mirror, code, 'push');
-    await origin!.ask(pushing(branch, commit, 'origin'), PUSH_MS);
+    await askOrigin(mirror, code, 'push', pushing(branch, commit, 'origin'), PUSH_MS);
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
     const words = wordsOfHost(error.said);

@@ -19,7 +19,7 @@ export interface Filling {
   damaged: readonly string[];
 }
 
-/** Commits by the names of their refs. */
+/** Commits by the names of the refs that are to lead to them. */
 type Refs = ReadonlyMap<string, string>;
 
 /** The owner may be waiting, and what was fetched last tells nearly as much. */
@@ -41,99 +41,83 @@ export async function fillMirror(
   pullRefs: readonly string[],
 ): Promise<Filling> {
   using site = await openRepository(code);
+  const { folder } = site.place;
   prepareFolder(mirror.folder, site.objectFormat);
   const place = withAccessTo(site, mirror);
-  const fetch = async (refspecs: readonly string[], ...options: string[]) => {
-    if (refspecs.length === 0) return;
-    const request = [...FETCH, ...options, site.place.folder];
-    await askGit(place, request, WHOLE_FETCH_MS, refspecs.join('\n')).catch(ignoreDamage);
-  };
-  const [own, pushed, before] = await Promise.all([
-    askGit(place, ['ls-remote', site.place.folder]),
-    askOrigin(mirror, code, 'fetch', ['ls-remote', '--quiet', '--symref', 'origin'], LOOK_MS).catch(
-      asProblem,
-    ),
-    readRefs(mirror),
-  ]);
-  const branches = new Map(refsIn(own).filter(([name]) => name.startsWith(OWN_BRANCHES)));
-  await drop(
-    mirror,
-    before.filter(({ name }) => name.startsWith(OWN_BRANCHES) && !branches.has(name)),
-  );
-  await fetch(refspecsOfMissing(before, branches));
-  const problem =
-    pushed instanceof AppError
-      ? pushed
-      : await followOrigin(mirror, code, before, pushed ?? '', pullRefs).catch(asProblem);
-  const origin = problem ?? (pushed === null ? 'none' : 'asked');
+  const fetch = (refspecs: string, ...options: string[]) =>
+    askGit(place, [...FETCH, ...options, folder], WHOLE_FETCH_MS, refspecs).catch(ignoreDamage);
+  const branches = refsIn(await askGit(place, ['ls-remote', '--heads', folder]));
+  await follow(mirror, isOwn, branches, (refspecs) => fetch(refspecs));
+  const origin = await followOrigin(mirror, code, pullRefs).catch(asProblem);
 
   const known = await commitsIn(mirror, commits);
-  const lost = await commitsIn(
-    site.place,
-    commits.filter((name) => !known.has(name)),
-  );
-  const left = [...lost.values(), ...refspecsOfMissing(await readRefs(mirror), branches)];
-  if (left.length === 0) return { origin, damaged: [] };
+  const unknown = commits.filter((name) => !known.has(name));
+  const lost = [...(await commitsIn(site.place, unknown)).values()];
   // Elsewhere, a line in the repository's list of where its history begins could hide what lies below the work.
   const options = origin === 'none' ? ['--update-shallow'] : [];
   // One by one, so that a damaged branch keeps nobody from the others.
-  for (const refspec of left) await fetch([refspec], ...options);
-  // What it was before would hide that it has moved.
-  const after = await readRefs(mirror);
-  await drop(
-    mirror,
-    after.filter(({ name, commit }) => branches.has(name) && branches.get(name) !== commit),
-  );
-  const taken = new Map(after.map(({ name, commit }) => [name, commit]));
-  return { origin, damaged: [...branches.keys()].filter((name) => taken.get(name) !== branches.get(name)) };
+  for (const refspec of [...lost, ...lacking(await readRefs(mirror), branches)]) {
+    await fetch(refspec, ...options);
+  }
+  const damaged = lacking(await readRefs(mirror), branches).map((refspec) => refspec.split(':')[1]!);
+  // What they were before would hide that they have moved.
+  await drop(mirror, damaged);
+  return { origin, damaged };
 }
 
 async function followOrigin(
   mirror: GitPlace,
   code: SiteCode,
-  before: readonly Ref[],
-  list: string,
   pullRefs: readonly string[],
+): Promise<'none' | 'asked'> {
+  const list = await askOrigin(mirror, code, 'fetch', ['ls-remote', '--symref', 'origin'], LOOK_MS);
+  const refs = [...refsIn(list ?? '')].flatMap(([name, commit]): [string, string][] => {
+    if (pullRefs.includes(name)) return [[name, commit]];
+    // A branch that is called HEAD would take the place of what names the site's own.
+    const isBranch = isOwn(name) && name !== `${OWN_BRANCHES}HEAD`;
+    return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
+  });
+  const fetch = (refspecs: string, isFirst: boolean) =>
+    askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], isFirst ? WHOLE_FETCH_MS : FETCH_MS, refspecs);
+  await follow(mirror, (name) => !isOwn(name), new Map(refs), fetch);
+  const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list ?? '') ?? [];
+  if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
+  return list === null ? 'none' : 'asked';
+}
+/** Makes the refs of one kind what they are in another repository. */
+async function follow(
+  mirror: GitPlace,
+  isOfKind: (name: string) => boolean,
+  refs: Refs,
+  fetch: (refspecs: string, isFirst: boolean) => Promise<unknown>,
 ): Promise<void> {
-  const refs = new Map(
-    refsIn(list).flatMap(([name, commit]) => {
-      if (pullRefs.includes(name)) return [[name, commit]];
-      // A branch that is called HEAD would take the place of what names the site's own.
-      const isBranch = name.startsWith(OWN_BRANCHES) && !name.endsWith('/HEAD');
-      return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
-    }),
-  );
-  const known = before.filter(({ name }) => !name.startsWith(OWN_BRANCHES));
+  // Where one is only another name for a ref, git would delete that one.
+  const known = (await readRefs(mirror)).filter(({ name, target }) => target === '' && isOfKind(name));
   await drop(
     mirror,
-    known.filter(({ name }) => !refs.has(name)),
+    known.flatMap(({ name }) => (refs.has(name) ? [] : name)),
   );
-  const missing = refspecsOfMissing(known, refs);
-  if (missing.length > 0) {
-    const longestMs = known.length === 0 ? WHOLE_FETCH_MS : FETCH_MS;
-    await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], longestMs, missing.join('\n'));
-  }
-  const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list) ?? [];
-  if (main && !known.some(({ target }) => target === PUSHED_BRANCHES + main)) {
-    await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
-  }
+  const refspecs = lacking(known, refs);
+  if (refspecs.length > 0) await fetch(refspecs.join('\n'), known.length === 0);
 }
 
-/** What another repository lists. */
-function refsIn(list: string): [name: string, commit: string][] {
-  return Array.from(list.matchAll(/^([\da-f]+)\t(.+)$/gm), ([, commit, name]) => [name!, commit!]);
+function isOwn(name: string): boolean {
+  return name.startsWith(OWN_BRANCHES);
 }
 
-/** By their commits, so that nothing else comes where a branch moves meanwhile. */
-function refspecsOfMissing(known: readonly Ref[], refs: Refs): string[] {
+function refsIn(list: string): Refs {
+  return new Map(Array.from(list.matchAll(/^([\da-f]+)\t(.+)$/gm), ([, commit, name]) => [name!, commit!]));
+}
+
+/** What is to be fetched, by its commits, so that nothing else comes where a branch moves meanwhile. */
+function lacking(known: readonly Ref[], refs: Refs): string[] {
   const isThere = new Map(known.map(({ name, commit }) => [name, commit]));
   return [...refs].flatMap(([name, commit]) => (isThere.get(name) === commit ? [] : `+${commit}:${name}`));
 }
 
-async function drop(mirror: GitPlace, refs: readonly Ref[]): Promise<void> {
-  // Not what is only another name for a ref, or git would delete that one.
-  const lines = refs.flatMap(({ name, target }) => (target === '' ? `delete ${name}\n` : []));
-  if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
+async function drop(mirror: GitPlace, names: readonly string[]): Promise<void> {
+  const lines = names.map((name) => `delete ${name}\n`).join('');
+  if (lines !== '') await askGit(mirror, ['update-ref', '--stdin'], undefined, lines);
 }
 
 function prepareFolder(folder: string, objectFormat: string): void {

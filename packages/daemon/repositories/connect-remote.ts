@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from './git-failure.ts';
-import { type AskGit, askGit, type GitPlace } from './git-process.ts';
+import { askGit, type GitPlace } from './git-process.ts';
 import {
   NO_ORIGIN,
   originIn,
@@ -33,7 +33,9 @@ export async function askOrigin(
   { sees: _, ...mirror }: GitPlace,
   code: SiteCode,
   what: keyof Addresses,
-  ...request: Parameters<AskGit>
+  args: readonly string[],
+  longestMs: number,
+  input?: string,
 ): Promise<string | null> {
   const settings = await readSettings(code);
   const address = trustedAddresses(settings, code)?.[what];
@@ -54,7 +56,7 @@ export async function askOrigin(
     ...(what === 'fetch' && ASKS_NOBODY),
   };
   try {
-    return await askGit({ ...mirror, env }, ...request);
+    return await askGit({ ...mirror, env }, args, longestMs, input);
   } catch (error) {
     const isRefused = error instanceof GitFailure && error.reason !== 'git_missing';
     const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));

@@ -112,7 +112,13 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
   expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
   await runGit(mirror, 'fsck', '--strict');
-  await askOrigin(mirror, code, 'push', ['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`]);
+  await askOrigin(
+    mirror,
+    code,
+    'push',
+    ['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`],
+    10_000,
+  );
   expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
   expect(filesOf(folder)).toEqual(before);
 });

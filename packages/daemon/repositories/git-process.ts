@@ -22,8 +22,6 @@ export interface GitPlace {
   signal?: AbortSignal;
 }
 
-export type AskGit = (args: readonly string[], longestMs?: number, input?: string) => Promise<string>;
-
 export async function askGit(
   place: GitPlace,
   args: readonly string[],

@@ -11,7 +11,7 @@ import { Turns } from '../jobs/turns.ts';
 import { commitsIn, type Filling, fillMirror } from './fill-mirror.ts';
 import type { GitPlace } from './git-process.ts';
 import { ownGitPlace } from './own-git-folder.ts';
-import { pullRefOf } from './refs.ts';
+import { pullRefsOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
 
 /** The service's own copy of a site's repository, in which git finds what it had when it was last brought up to date. */
@@ -30,6 +30,8 @@ export class Mirrors {
   readonly #stores: WorkspaceManager;
   readonly #stopping: AbortSignal;
   readonly #turns = new Turns();
+  /** What waits for its turn serves whoever asks for the same by then: "origin" can take seconds to answer. */
+  readonly #asked = new Map<string, Promise<Mirror>>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal) {
     this.#stores = stores;
@@ -78,19 +80,21 @@ export class Mirrors {
     return hasIt ? mirror : this.#fill(code, commit);
   }
 
-  async #fill(code: SiteCode, commit?: string | null): Promise<Mirror> {
+  #fill(code: SiteCode, commit?: string | null): Promise<Mirror> {
     const mirror = this.#placeOf(code);
-    const filling = await this.#inTurn(mirror, () => {
+    const key = JSON.stringify([code, commit]);
+    const asked = this.#asked.get(key);
+    if (asked) return asked;
+    const filled = this.#inTurn(mirror, async () => {
+      this.#asked.delete(key);
       const orders = this.#ordersOf(code);
       const commits = orders.flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
-      return fillMirror(
-        mirror,
-        code,
-        [...new Set([commit, ...commits])].filter((each) => typeof each === 'string'),
-        orders.flatMap(({ pr_url }) => pullRefOf(pr_url) ?? []),
-      );
+      const wanted = [...new Set([commit, ...commits])].filter((each) => typeof each === 'string');
+      const pullRefs = orders.flatMap(({ pr_url }) => pullRefsOf(pr_url));
+      return { ...mirror, ...(await fillMirror(mirror, code, wanted, pullRefs)) };
     });
-    return { ...mirror, ...filling };
+    this.#asked.set(key, filled);
+    return filled;
   }
 
   /** Only one git at a time changes anything in a mirror. */

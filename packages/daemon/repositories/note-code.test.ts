@@ -58,7 +58,7 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
-    await expect(askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'])).rejects.toMatchObject({
+    await expect(askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], 10_000)).rejects.toMatchObject({
       details: { reason: 'origin_changed' },
     });
   }
@@ -93,7 +93,9 @@ test.each<[string, prepare: (other: SiteRepository) => string]>([
   const other = new SiteRepository({ 'a.md': 'One\n' });
   const code = await chosen(prepare(other), other);
   expect(await readCode(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
-  expect(await askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'])).toContain('refs/heads/main');
+  expect(await askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], 10_000)).toContain(
+    'refs/heads/main',
+  );
 });
 
 test('a link in another site’s folder that leads out of there is not read', async () => {

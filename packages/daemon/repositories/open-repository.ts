@@ -13,7 +13,7 @@ import type { SiteCode } from './site-code.ts';
  * them with each version of git, while whoever wrote them may be an agent. So git works in a folder of our own, which has
  * the refs and objects of the repository and nothing else of it.
  */
-export class OpenRepository implements Disposable {
+class OpenRepository implements Disposable {
   readonly place: GitPlace;
   readonly objectFormat: string;
   readonly #links: string[] = [];
@@ -28,12 +28,9 @@ export class OpenRepository implements Disposable {
         ...(hasTable ? [['extensions.refStorage', 'reftable'] as const] : []),
         // Seen from here, objects that only the repository's index or reflog knows would be garbage.
         ['extensions.preciousObjects', 'true'],
-        ['gc.auto', '0'],
-        ['maintenance.auto', 'false'],
         ['receive.autoGc', 'false'],
         // Otherwise git looks for the branches of whoever lends it objects.
         ['core.alternateRefsCommand', 'true'],
-        ['uploadpack.allowAnySHA1InWant', 'true'],
       ]);
       for (const name of ['objects', 'refs', ...(hasTable ? ['reftable'] : [])]) this.#linkFolder(path, name);
       for (const name of ['packed-refs', 'shallow']) this.#linkFile(path, name);

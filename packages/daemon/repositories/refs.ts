@@ -36,7 +36,6 @@ export function deployRefOf(refs: Ref[]): Ref | undefined {
 }
 
 /** Where a code host keeps what a pull request would merge, also once its branch is deleted. */
-export function pullRefOf(prUrl: string | null): string | null {
-  const [, number] = /\/pull\/(\d+)/.exec(prUrl ?? '') ?? [];
-  return number === undefined ? null : `refs/pull/${number}/head`;
+export function pullRefsOf(prUrl: string | null): string[] {
+  return Array.from((prUrl ?? '').matchAll(/\/pull\/(\d+)/g), ([, number]) => `refs/pull/${number}/head`);
 }

@@ -161,7 +161,7 @@ test('the owner is told that nobody can tell what became of a branch while "orig
   renameSync(repository.remote, away);
   expect(await move()).toBe('unknown');
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
-  expect(notes).toContain('Nobody can tell whether the branches are still as they were checked');
+  expect(notes).toContain('Nobody can tell whether the branch of “Menu” still stands');
   renameSync(away, repository.remote);
   expect(await move()).toBeUndefined();
   repository.git('remote', 'remove', 'origin');

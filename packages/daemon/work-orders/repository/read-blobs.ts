@@ -2,18 +2,20 @@ import { spawn } from 'node:child_process';
 import { commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
-export function readBlobs(repository: GitPlace, objects: readonly string[]): AsyncGenerator<Buffer> {
-  return contentsIn(outputOf(repository, ['--batch'], objects));
+export function readBlobs(mirror: GitPlace, objects: readonly string[]): AsyncGenerator<Buffer> {
+  return contentsIn(outputOf(mirror, ['--batch'], objects));
 }
 
 /** The content of a stored file piece by piece, however long it is. */
-export function readBlob(repository: GitPlace, object: string): AsyncGenerator<Buffer> {
-  return outputOf(repository, ['blob', object]);
+export function readBlob(mirror: GitPlace, object: string): AsyncGenerator<Buffer> {
+  return outputOf(mirror, ['blob', object]);
 }
 
 /** How many bytes stored files have. None of them is read for it. */
-export async function sizesOf(repository: GitPlace, objects: readonly string[]): Promise<Map<string, number>> {
-  const answer = Buffer.concat(await Array.fromAsync(outputOf(repository, ['--batch-check'], objects))).toString();
+export async function sizesOf(mirror: GitPlace, objects: readonly string[]): Promise<Map<string, number>> {
+  const answer = Buffer.concat(
+    await Array.fromAsync(outputOf(mirror, ['--batch-check'], objects)),
+  ).toString();
   const sizes = answer.split('\n').map((line) => {
     const [object = '', , size] = line.split(' ');
     return [object, Number(size)] as const;
@@ -23,12 +25,12 @@ export async function sizesOf(repository: GitPlace, objects: readonly string[]):
 
 /** What `cat-file` says of the objects that it is given, for as long as anybody listens. */
 async function* outputOf(
-  repository: GitPlace,
+  mirror: GitPlace,
   args: readonly string[],
   objects: readonly string[] = [],
 ): AsyncGenerator<Buffer> {
-  const reader = spawn(...commandIn(repository, ['cat-file', ...args]), {
-    env: gitEnvironment(repository),
+  const reader = spawn(...commandIn(mirror, ['cat-file', ...args]), {
+    env: gitEnvironment(mirror),
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });

@@ -109,10 +109,10 @@ async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
   return !name.startsWith('-') && (await tryGit(mirror, 'check-ref-format', `refs/heads/${name}`)) !== null;
 }
 
-export async function commitOf(repository: GitPlace, name: string): Promise<string | null> {
+export async function commitOf(mirror: GitPlace, name: string): Promise<string | null> {
   try {
     const answer = await runGit(
-      repository,
+      mirror,
       ...['rev-parse', '--verify', '--quiet', '--end-of-options', `${name}^{commit}`],
     );
     return answer.trim() || null;
@@ -154,9 +154,9 @@ async function parting(mirror: GitPlace, head: string, commit: string | null): P
   return commit && (await tryGit(mirror, 'merge-base', commit, head));
 }
 
-export async function changedFiles(repository: GitPlace, base: string, head: string): Promise<ChangedFile[]> {
+export async function changedFiles(mirror: GitPlace, base: string, head: string): Promise<ChangedFile[]> {
   const answer = await runGit(
-    repository,
+    mirror,
     ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff'],
     // The repository's own settings can leave submodules out.
     ...['--ignore-submodules=none', base, head],
@@ -168,7 +168,7 @@ export async function changedFiles(repository: GitPlace, base: string, head: str
     const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
     // That of a submodule is a commit, which another repository holds.
     const before = modeBefore === `:${SUBMODULE}` ? null : old;
-    const linksTo = mode === LINK ? await runGit(repository, 'cat-file', 'blob', after!) : null;
+    const linksTo = mode === LINK ? await runGit(mirror, 'cat-file', 'blob', after!) : null;
     files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
   }
   return files;

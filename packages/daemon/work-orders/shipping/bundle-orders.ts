@@ -1,10 +1,7 @@
 import { posix } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import {
-  getAcceptedSubmission,
-  type WorkOrderSubmissionRow,
-} from '#engine/storage/control/work-order-submissions.ts';
+import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
@@ -17,7 +14,6 @@ import { inOneLine } from '#shared/unseen-characters.ts';
 import { askOrigin, remoteAddress } from '../../repositories/connect-remote.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
-import type { Mirror } from '../../repositories/mirrors.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
 import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import { runGit } from '../../repositories/run-git.ts';
@@ -143,7 +139,15 @@ async function ship(
   const into = branchOf(base.ref);
   const works = orders.flatMap(({ id }) => getAcceptedSubmission(stores.control, id) ?? []);
   // Told by the release as well as by its trial: the base branch can have moved in between.
-  const along = await toldOfOthers(mirror, into, works, base.commit);
+  const { commits, isPushed } = await comingAlong(mirror, into, works, base.commit);
+  const along = [
+    ...(mirror.origin instanceof AppError
+      ? [`Nobody can tell all that comes along. ${mirror.origin.message}`]
+      : []),
+    ...(commits.length > 0
+      ? [`These commits come along, which are not on ${isPushed ? 'the pushed ' : ''}${into}:`, ...commits]
+      : []),
+  ];
   const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
@@ -176,29 +180,14 @@ async function ship(
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
 function toldOf(title: string, move: BranchMove | undefined): string[] {
-  // That nobody can tell is said once for all of them.
-  if (!move || move === 'unknown') return [];
-  const what = move === 'gone' ? 'is gone' : 'no longer stands at the checked commit';
-  return [`The branch of “${title}” ${what}. The release takes what was checked.`];
-}
-
-/** What was no part of any check, as far as that can be told. */
-async function toldOfOthers(
-  mirror: Mirror,
-  into: string | null,
-  works: readonly WorkOrderSubmissionRow[],
-  base: string,
-): Promise<string[]> {
-  const { commits, isPushed } = await comingAlong(mirror, into, works, base);
-  const named = `These commits come along, which are not on ${isPushed ? 'the pushed ' : ''}${into}:`;
-  return [
-    ...(mirror.origin instanceof AppError
-      ? [
-          `Nobody can tell whether the branches are still as they were checked, nor all that comes along. ${mirror.origin.message}`,
-        ]
-      : []),
-    ...(commits.length > 0 ? [named, ...commits] : []),
-  ];
+  if (!move) return [];
+  const branch = `branch of “${title}”`;
+  const told = {
+    moved: `The ${branch} no longer stands at the checked commit.`,
+    gone: `The ${branch} is gone.`,
+    unknown: `Nobody can tell whether the ${branch} still stands at the checked commit.`,
+  };
+  return [`${told[move]} The release takes what was checked.`];
 }
 
 async function assertNewBranch(mirror: GitPlace, branch: string, kind: string): Promise<void> {

@@ -11,7 +11,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefOf, type Ref, readRefs } from '../../repositories/refs.ts';
+import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '../../repositories/refs.ts';
 import { runGit, tryGit } from '../../repositories/run-git.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -53,14 +53,16 @@ export async function movedBranches(
   orders: readonly Checked[],
 ): Promise<ReadonlyMap<string, BranchMove>> {
   const refs = await readRefs(mirror);
+  const isUnread = mirror.origin instanceof AppError;
   const moved = new Map<string, BranchMove>();
   for (const { id, branch_name: branch, commit_sha: checked, pr_url: prUrl } of orders) {
-    const names = [branch && OWN_BRANCHES + branch, branch && PUSHED_BRANCHES + branch, pullRefOf(prUrl)];
+    const branches = branch ? [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch] : [];
+    const names = [...branches, ...pullRefsOf(prUrl)];
     // Work from before the site had a repository was checked at no commit.
-    if (checked === null || names.every((name) => name === null)) continue;
+    if (checked === null || names.length === 0) continue;
     const tips = refs.filter(({ name }) => names.includes(name));
     if (tips.some(({ commit }) => commit !== checked)) moved.set(id, 'moved');
-    else if (mirror.origin instanceof AppError) moved.set(id, 'unknown');
+    else if (isUnread || names.some((name) => mirror.damaged.includes(name))) moved.set(id, 'unknown');
     else if (tips.length === 0 && !(await isKeptAsChecked(mirror, refs, checked))) moved.set(id, 'gone');
   }
   return moved;

@@ -86,13 +86,13 @@ async function examine(
   const code = codeOf(service.stores.control, site);
   progress({ done: 0, total: 3, label: 'Checking the build' });
   const change =
-    code && base && head ? { repository: await service.mirrors.withCommit(code, head), base, head } : null;
+    code && base && head ? { mirror: await service.mirrors.withCommit(code, head), base, head } : null;
   const build = await verifyBuild(site, settings, change, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
   // Where there is no repository, the summary is all that the agent has handed in.
   const texts: ChangedText[] = change
-    ? await changedTexts(change.repository, await changedFiles(change.repository, change.base, change.head))
+    ? await changedTexts(change.mirror, await changedFiles(change.mirror, change.base, change.head))
     : [{ added: summary ?? '', removed: '' }];
   const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
 

@@ -16,17 +16,17 @@ const TOKEN = new RegExp(`(?:${PREFIXES.join('|')})[\\w-]{43}`, 'g');
  */
 export async function assertHoldsNoToken(
   control: ControlStore,
-  repository: GitPlace,
+  mirror: GitPlace,
   { base, head }: SubmittedChange,
 ): Promise<void> {
-  const list = await runGit(repository, 'rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`);
+  const list = await runGit(mirror, 'rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`);
   const listed = list.split('\n').flatMap((line) => {
     const [, object, path = ''] = /^(\w+) ?(.*)$/.exec(line) ?? [];
     return object ? { object, path } : [];
   });
   const objects = listed.map(({ object }) => object);
   let at = 0;
-  for await (const content of readBlobs(repository, objects)) {
+  for await (const content of readBlobs(mirror, objects)) {
     const { path } = listed[at]!;
     at += 1;
     if (holdsToken(control, content)) throw refusal(path || 'the message of a commit');

@@ -36,7 +36,7 @@ export async function verifyBuild(
     };
   }
   // An agent can have committed scripts of its own to the base branch of this computer, and begun from there.
-  const base = (await pushedBelow(change.repository, change.base, settings)) ?? change.base;
+  const base = (await pushedBelow(change.mirror, change.base, settings)) ?? change.base;
   const { outcome, reason, evidence } = await buildLocally(site, settings, { ...change, base }, helpers);
   return {
     outcome,

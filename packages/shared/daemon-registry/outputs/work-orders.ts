@@ -92,7 +92,7 @@ export const workOrderPackageSchema = z.strictObject({
 });
 export type WorkOrderPackage = z.infer<typeof workOrderPackageSchema>;
 
-/** Where a branch stands that isn't at the commit any more that was checked: elsewhere, or nowhere. */
+/** Where a branch stands that isn't at the commit any more that was checked, as far as anybody can tell. */
 export const branchMoveSchema = z.enum(['moved', 'gone', 'unknown']);
 export type BranchMove = z.infer<typeof branchMoveSchema>;
 

@@ -27,7 +27,7 @@ import { openSandbox, type Sandbox } from './sandbox.ts';
 import { watchDisk } from './watch-disk.ts';
 
 export interface BuiltChange {
-  repository: GitPlace;
+  mirror: GitPlace;
   base: string;
   head: string;
 }
@@ -62,7 +62,7 @@ export async function buildCommit(
 ): Promise<CommitBuild> {
   const { layout, workspace } = helpers.service.stores;
   const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
-  const scripts = scriptsIn(await fileAt(change.repository, change.base, posix.join(folder, 'package.json')));
+  const scripts = scriptsIn(await fileAt(change.mirror, change.base, posix.join(folder, 'package.json')));
   const built: BuiltSite = { ...change, codeFolder: site.repo_path!, folder, scripts };
   const runs = await planRuns(built, settings.scripts);
   // The name tells that it is in use: the removal of a site deletes all others.
@@ -72,7 +72,7 @@ export async function buildCommit(
     await deleteBuild(place);
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
     // With packages of its own, a change could check itself. Those that the repository has installed take their place.
-    const files = await exportTree(change.repository, change.head, tree, (path) => !isPackage(path));
+    const files = await exportTree(change.mirror, change.head, tree, (path) => !isPackage(path));
     await restoreScripts(built, runs, tree);
     const sandbox = await openSandbox({
       ...{ tree, home, repository: built.codeFolder, folders: foldersWithPackages(built, files) },
@@ -108,10 +108,8 @@ function foldersOf({ folder }: BuiltSite): string[] {
 
 /** Those without a reason can be run. */
 async function planRuns(site: BuiltSite, names: readonly string[]): Promise<ScriptRun[]> {
-  const { codeFolder, repository, head } = site;
-  const missing = await packagesMissing(codeFolder, foldersOf(site), (path) =>
-    fileAt(repository, head, path),
-  );
+  const { codeFolder, mirror, head } = site;
+  const missing = await packagesMissing(codeFolder, foldersOf(site), (path) => fileAt(mirror, head, path));
   const runs = names.map((name) => notRun(name, missing ?? whyNot(site, name)));
   if (runs.some(({ reason }) => reason === null)) return runs;
   throw new CannotBuild(runs[0]?.reason ?? "No scripts to run are named in the site's settings.");
@@ -142,12 +140,12 @@ function whyNot(site: BuiltSite, name: string): string | null {
 
 /** Puts the scripts, and the repository's own programs that they run, back as they were before the change. */
 async function restoreScripts(
-  { repository, folder, base, head, scripts }: BuiltSite,
+  { mirror, folder, base, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   tree: string,
 ): Promise<void> {
   const manifest = posix.join(folder, 'package.json');
-  const submitted = parseJson((await fileAt(repository, head, manifest)) ?? 'null');
+  const submitted = parseJson((await fileAt(mirror, head, manifest)) ?? 'null');
   const runnable = runs.filter(isRunnable);
   if (typeof submitted !== 'object' || submitted === null || Array.isArray(submitted)) {
     const reason = 'The change leaves no package file that can be read.';
@@ -158,7 +156,7 @@ async function restoreScripts(
   for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
     const path = posix.join(folder, program);
     const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
-    const text = isElsewhere ? null : await fileAt(repository, base, path);
+    const text = isElsewhere ? null : await fileAt(mirror, base, path);
     if (text !== null) replaceFile(tree, path, text);
   }
 }
@@ -178,7 +176,7 @@ interface Surroundings {
 
 /** One that fails doesn't end the build: it may have failed before the change, and the next for what the change did. */
 async function runScripts(
-  { repository, folder, base, head, scripts }: BuiltSite,
+  { mirror, folder, base, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   { tree, sandbox, env, timeoutMs }: Surroundings,
   helpers: JobHelpers,
@@ -209,7 +207,7 @@ async function runScripts(
       return;
     }
     // By the submitted commit, a change could excuse its own failure.
-    run.reason = await whyIncomplete(repository, base);
+    run.reason = await whyIncomplete(mirror, base);
     if (run.reason !== null) run.outcome = 'not_checked';
   }
 }

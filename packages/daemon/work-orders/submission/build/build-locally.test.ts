@@ -43,7 +43,7 @@ async function build(
   const siteUid = siteIn(stores.workspace);
   updateSiteRepo(stores.workspace, siteUid, { repoPath: repository.folder });
   const commits = {
-    repository: { folder: repository.folder, env: {} },
+    mirror: { folder: repository.folder, env: {} },
     base: repository.git('rev-parse', 'main'),
     head: repository.branch('work', change),
   };

@@ -23,12 +23,12 @@ const LONG = 20_000_000;
 
 /** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
 export async function exportTree(
-  repository: GitPlace,
+  mirror: GitPlace,
   commit: string,
   folder: string,
   isWanted: (path: string) => boolean = () => true,
 ): Promise<string[]> {
-  const files = (await filesOf(repository, commit)).filter(({ path }) => isWanted(path));
+  const files = (await filesOf(mirror, commit)).filter(({ path }) => isWanted(path));
   if (files.reduce((sum, { size }) => sum + size, 0) > (freeBytesAt(folder) ?? Infinity) / 2) {
     throw new CannotBuild("The site's files would take up half of the free disk space.");
   }
@@ -38,7 +38,7 @@ export async function exportTree(
   const isLong = ({ size }: TreeFile) => size > LONG;
   const short = files.filter((file) => !isLong(file));
   const contents = readBlobs(
-    repository,
+    mirror,
     short.map(({ object }) => object),
   );
   let at = 0;
@@ -51,7 +51,7 @@ export async function exportTree(
   }
   for (const { path, mode, object } of files.filter(isLong)) {
     const target = createWriteStream(join(folder, path), { flags: 'wx', mode: rightsOf(mode) });
-    await pipeline(readBlob(repository, object), target);
+    await pipeline(readBlob(mirror, object), target);
   }
   for (const make of links) make();
   return files.map(({ path }) => path);
@@ -72,9 +72,9 @@ function makeLink(linksTo: string, path: string): void {
 }
 
 /** A text file of a commit; null when it has none at that path. A link's text is where it leads. */
-export async function fileAt(repository: GitPlace, commit: string, path: string): Promise<string | null> {
+export async function fileAt(mirror: GitPlace, commit: string, path: string): Promise<string | null> {
   try {
-    return await runGit(repository, 'cat-file', 'blob', `${commit}:${path}`);
+    return await runGit(mirror, 'cat-file', 'blob', `${commit}:${path}`);
   } catch (error) {
     if (error instanceof GitFailure && /does not exist|exists on disk|bad file/.test(error.said)) return null;
     throw error;
@@ -82,11 +82,11 @@ export async function fileAt(repository: GitPlace, commit: string, path: string)
 }
 
 /** Which files a tree written from this commit has no contents of, as the reason why a build fails; null when it has all. */
-export async function whyIncomplete(repository: GitPlace, commit: string): Promise<string | null> {
-  const paths = (await filesOf(repository, commit)).map(({ path }) => path);
+export async function whyIncomplete(mirror: GitPlace, commit: string): Promise<string | null> {
+  const paths = (await filesOf(mirror, commit)).map(({ path }) => path);
   if (paths.includes('.gitmodules')) return lacking('submodules');
   for (const path of paths.filter((each) => /(^|\/)\.gitattributes$/.test(each))) {
-    const attributes = (await fileAt(repository, commit, path)) ?? '';
+    const attributes = (await fileAt(mirror, commit, path)) ?? '';
     if (/^[ \t]*[^#\s].*\sfilter=lfs(\s|$)/m.test(attributes)) return lacking('Git LFS');
   }
   return null;
@@ -97,8 +97,8 @@ function lacking(where: string): string {
 }
 
 /** Without submodules, whose files are in other repositories. */
-async function filesOf(repository: GitPlace, commit: string): Promise<TreeFile[]> {
-  const answer = await runGit(repository, 'ls-tree', '-r', '-l', '-z', '--full-tree', commit);
+async function filesOf(mirror: GitPlace, commit: string): Promise<TreeFile[]> {
+  const answer = await runGit(mirror, 'ls-tree', '-r', '-l', '-z', '--full-tree', commit);
   const files = answer
     .split('\0')
     .filter(Boolean)

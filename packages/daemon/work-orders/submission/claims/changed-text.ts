@@ -18,25 +18,25 @@ const LONGEST_FILES = [20_000_000, 100_000_000] as const;
 const LONGEST_CHANGES = [1_000_000, 20_000_000] as const;
 
 /** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
-export async function changedTexts(repository: GitPlace, files: readonly ChangedFile[]): Promise<ChangedText[]> {
+export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile[]): Promise<ChangedText[]> {
   const spoken = files
     .filter(({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path))
     // What is deleted comes last, so that it takes no room away from what stays.
     .sort((one, other) => Number(one.after === null) - Number(other.after === null));
-  const sizes = await sizesOf(repository, spoken.flatMap(objectsOf));
+  const sizes = await sizesOf(mirror, spoken.flatMap(objectsOf));
   const room = new Room(LONGEST_FILES);
   const isShort = ({ before, after }: ChangedFile) => room.takes(sizes.get(after ?? before ?? '') ?? 0);
   const { short = [], long = [] } = Object.groupBy(spoken, (file) => (isShort(file) ? 'short' : 'long'));
   const unread: ChangedFile[] = [];
   for (const file of long) {
     if (file.after === null) continue;
-    if (TEXT.test(file.path) || !(await isBinary(readBlob(repository, file.after)))) unread.push(file);
+    if (TEXT.test(file.path) || !(await isBinary(readBlob(mirror, file.after)))) unread.push(file);
   }
 
   const changed: ChangedText[] = [];
   const [added, removed] = [new Room(LONGEST_CHANGES), new Room(LONGEST_CHANGES)];
   using thread = new ClaimsThread();
-  for await (const { file, old, now } of textsOf(repository, short, sizes)) {
+  for await (const { file, old, now } of textsOf(mirror, short, sizes)) {
     const text = await thread.run('changedText', old, now);
     const isRead = added.takes(text.added.length);
     if (!isRead) unread.push(file);
@@ -57,13 +57,13 @@ function objectsOf({ before, after }: ChangedFile): string[] {
 
 /** What files said and say, each as it is asked for. Whatever is no text says nothing, nor does what was too long. */
 async function* textsOf(
-  repository: GitPlace,
+  mirror: GitPlace,
   files: readonly ChangedFile[],
   sizes: ReadonlyMap<string, number>,
 ): AsyncGenerator<{ file: ChangedFile; old: string; now: string }> {
   const isLong = (object: string) => sizes.get(object)! > LONGEST_FILES[0];
   const objects = files.flatMap(objectsOf).filter((object) => !isLong(object));
-  await using contents = readBlobs(repository, objects);
+  await using contents = readBlobs(mirror, objects);
   const read = async (path: string, object: string | null) => {
     if (object === null || isLong(object)) return '';
     const content: Buffer = (await contents.next()).value;

@@ -58,9 +58,9 @@ export async function askOrigin(
   try {
     return await askGit({ ...mirror, env }, args, longestMs, input);
   } catch (error) {
-    const isRefused = error instanceof GitFailure && error.reason !== 'git_missing';
-    const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
-    throw isRefused && hasOwnWay ? needsOwnWay() : error;
+    if (!(error instanceof GitFailure) || error.reason === 'git_missing') throw error;
+    if (settings.repository.some(([name]) => OWN_WAY.test(name))) throw needsOwnWay();
+    throw error.reason === 'git_too_slow' ? new GitFailure('remote_silent') : error;
   }
 }
 

@@ -54,6 +54,10 @@ const PROBLEMS = {
     text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",
     next: 'Run `git pack-refs --all` in the code folder, then look into `refs` in the folder `.git`.',
   },
+  remote_silent: {
+    text: "The place that the site's repository is pushed to did not answer in time.",
+    next: 'Try again.',
+  },
   remote_gone: {
     text: "The folder that the site's repository is pushed to is not there.",
     next: 'Check what `git remote -v` shows in the code folder.',

@@ -19,7 +19,7 @@ export type Mirror = GitPlace & Filling;
 
 const DIRNAME = 'mirrors';
 /** An agent's program gives up after a minute. */
-const PATIENCE_MS = 20_000;
+const PATIENCE_MS = 30_000;
 
 /**
  * Whoever may write in a code folder decides what its repository says. So all that is checked, built, compared, merged and

@@ -29,8 +29,12 @@ export async function pushedBelow(
   commit: string,
   settings: SiteVerificationSettings,
 ): Promise<string | null> {
-  const { ref } = await baseOfWork(repository, settings);
-  return tryGit(repository, 'merge-base', commit, `${PUSHED_BRANCHES}${branchOf(ref)}`);
+  return tryGit(repository, 'merge-base', commit, pushedBase(await baseOfWork(repository, settings)));
+}
+
+/** The base branch as "origin" has it, if it does. */
+export function pushedBase({ ref }: Pick<LeaseBase, 'ref'>): string {
+  return `${PUSHED_BRANCHES}${branchOf(ref)}`;
 }
 
 /** A branch's name without where it is. */

@@ -6,7 +6,7 @@ import { OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
 import { runGit, tryGit } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
-import { branchOf } from './base-branch.ts';
+import { pushedBase } from './base-branch.ts';
 
 export interface ChangedFile {
   path: string;
@@ -123,11 +123,14 @@ export async function commitOf(mirror: GitPlace, name: string): Promise<string |
 }
 
 /**
- * Where the work left the base branch. That is no earlier than where the agent took the order, or it could have moved
- * the base branch of this computer and have hidden a part of its work.
+ * Where the work left the base branch. Where the agent took the order counts before where that branch is now on this
+ * computer, or the agent could move it and have hidden a part of its work. So does what was pushed, where the other is lost.
  */
 async function startOf(mirror: GitPlace, head: string, { leasedAt, base }: Submitted): Promise<string> {
-  const start = (await parting(mirror, head, leasedAt)) ?? (await parting(mirror, head, base.commit));
+  const start =
+    (await parting(mirror, head, leasedAt)) ??
+    (await parting(mirror, head, leasedAt && pushedBase(base))) ??
+    (await parting(mirror, head, base.commit));
   if (start) return start;
   throw new AppError(
     'conflict',
@@ -143,8 +146,7 @@ export async function withoutOthersWork(
   change: SubmittedChange,
   base: LeaseBase,
 ): Promise<SubmittedChange> {
-  const pushed = await commitOf(mirror, `${PUSHED_BRANCHES}${branchOf(base.ref)}`);
-  const later = await parting(mirror, change.head, pushed);
+  const later = await parting(mirror, change.head, pushedBase(base));
   const isLater = later && (await tryGit(mirror, 'merge-base', '--is-ancestor', change.base, later)) !== null;
   if (!isLater) return change;
   return { ...change, base: later, files: await changedFiles(mirror, later, change.head) };

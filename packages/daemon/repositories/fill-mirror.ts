@@ -59,9 +59,13 @@ export async function fillMirror(
   for (const refspec of [...lost, ...lacking(await readRefs(mirror), branches)]) {
     await fetch(refspec, ...options);
   }
-  const damaged = lacking(await readRefs(mirror), branches).map((refspec) => refspec.split(':')[1]!);
+  const after = await readRefs(mirror);
+  const damaged = lacking(after, branches).map((refspec) => refspec.split(':')[1]!);
   // What they were before would hide that they have moved.
-  await drop(mirror, damaged);
+  await drop(
+    mirror,
+    after.flatMap(({ name }) => (damaged.includes(name) ? name : [])),
+  );
   return { origin, damaged };
 }
 
@@ -105,8 +109,11 @@ function isOwn(name: string): boolean {
   return name.startsWith(OWN_BRANCHES);
 }
 
+/** Without what git adds of tags, with a "^" behind their names. */
 function refsIn(list: string): Refs {
-  return new Map(Array.from(list.matchAll(/^([\da-f]+)\t(.+)$/gm), ([, commit, name]) => [name!, commit!]));
+  return new Map(
+    Array.from(list.matchAll(/^([\da-f]+)\t([^^\n]+)$/gm), ([, commit, name]) => [name!, commit!]),
+  );
 }
 
 /** What is to be fetched, by its commits, so that nothing else comes where a branch moves meanwhile. */

@@ -40,15 +40,21 @@ export class Mirrors {
 
   /** Sees to it, while nobody waits, that there is a mirror for each code folder with orders under way, and no other. */
   keepUp(): void {
+    // Whoever needs a mirror is told why there is none, and one that is left goes the next time.
+    this.#makeLacking()
+      .then(() => this.deleteUnneeded())
+      .catch(() => {});
+  }
+
+  /** One after the other: an update of the service can leave a hundred sites without. */
+  async #makeLacking(): Promise<void> {
     const { control, workspace } = this.#stores;
     for (const site of listSites(workspace)) {
       const code = codeOf(control, site);
       if (!code || this.#ordersOf(code).length === 0) continue;
       const { folder } = this.#placeOf(code);
-      // Whoever needs it is told why there is none.
-      if (!isThere(folder) && !this.#turns.isTaken(folder)) this.#fill(code).catch(() => {});
+      if (!isThere(folder) && !this.#turns.isTaken(folder)) await this.#fill(code).catch(() => {});
     }
-    this.deleteUnneeded().catch(() => {});
   }
 
   /** Deletes the mirrors of code folders that no site has any more. */

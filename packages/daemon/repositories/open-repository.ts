@@ -29,6 +29,8 @@ class OpenRepository implements Disposable {
         // Seen from here, objects that only the repository's index or reflog knows would be garbage.
         ['extensions.preciousObjects', 'true'],
         ['receive.autoGc', 'false'],
+        // It says which commit follows which, and git would believe it.
+        ['core.commitGraph', 'false'],
         // Otherwise git looks for the branches of whoever lends it objects.
         ['core.alternateRefsCommand', 'true'],
       ]);

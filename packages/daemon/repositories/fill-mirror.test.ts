@@ -10,7 +10,7 @@ import { codeIn } from '#test/support/code-in.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { askOrigin } from './connect-remote.ts';
+import { askOrigin } from './ask-origin.ts';
 import { fillMirror } from './fill-mirror.ts';
 import { ownGitPlace } from './own-git-folder.ts';
 import { runGit } from './run-git.ts';

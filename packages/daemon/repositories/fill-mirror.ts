@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { askOrigin } from './connect-remote.ts';
+import { askOrigin } from './ask-origin.ts';
 import { GitFailure } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import { openRepository, withAccessTo } from './open-repository.ts';
@@ -62,10 +62,7 @@ export async function fillMirror(
   const after = await readRefs(mirror);
   const damaged = lacking(after, branches).map((refspec) => refspec.split(':')[1]!);
   // What they were before would hide that they have moved.
-  await drop(
-    mirror,
-    after.flatMap(({ name }) => (damaged.includes(name) ? name : [])),
-  );
+  await drop(mirror, after, (name) => damaged.includes(name));
   return { origin, damaged };
 }
 
@@ -88,6 +85,7 @@ async function followOrigin(
   if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
   return list === null ? 'none' : 'asked';
 }
+
 /** Makes the refs of one kind what they are in another repository. */
 async function follow(
   mirror: GitPlace,
@@ -97,10 +95,7 @@ async function follow(
 ): Promise<void> {
   // Where one is only another name for a ref, git would delete that one.
   const known = (await readRefs(mirror)).filter(({ name, target }) => target === '' && isOfKind(name));
-  await drop(
-    mirror,
-    known.flatMap(({ name }) => (refs.has(name) ? [] : name)),
-  );
+  await drop(mirror, known, (name) => !refs.has(name));
   const refspecs = lacking(known, refs);
   if (refspecs.length > 0) await fetch(refspecs.join('\n'), known.length === 0);
 }
@@ -122,9 +117,13 @@ function lacking(known: readonly Ref[], refs: Refs): string[] {
   return [...refs].flatMap(([name, commit]) => (isThere.get(name) === commit ? [] : `+${commit}:${name}`));
 }
 
-async function drop(mirror: GitPlace, names: readonly string[]): Promise<void> {
-  const lines = names.map((name) => `delete ${name}\n`).join('');
-  if (lines !== '') await askGit(mirror, ['update-ref', '--stdin'], undefined, lines);
+async function drop(
+  mirror: GitPlace,
+  refs: readonly Ref[],
+  isDropped: (name: string) => boolean,
+): Promise<void> {
+  const lines = refs.flatMap(({ name }) => (isDropped(name) ? `delete ${name}\n` : []));
+  if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
 }
 
 function prepareFolder(folder: string, objectFormat: string): void {

@@ -60,14 +60,17 @@ export class Mirrors {
   /** Deletes the mirrors of code folders that no site has any more. */
   async deleteUnneeded(): Promise<void> {
     const { workspace, layout } = this.#stores;
+    const isNeeded = (mirror: GitPlace) =>
+      listSites(workspace).some(
+        ({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror.folder,
+      );
     const folder = join(layout.root, DIRNAME);
     for (const name of existsSync(folder) ? readdirSync(folder) : []) {
       const mirror = ownGitPlace(join(folder, name));
+      if (isNeeded(mirror)) continue;
       await this.#inTurn(mirror, async () => {
-        const isNeeded = listSites(workspace).some(
-          ({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror.folder,
-        );
-        if (!isNeeded) await rm(mirror.folder, { recursive: true, force: true, maxRetries: 5 });
+        // The owner may have chosen the same code folder again.
+        if (!isNeeded(mirror)) await rm(mirror.folder, { recursive: true, force: true, maxRetries: 5 });
       });
     }
   }

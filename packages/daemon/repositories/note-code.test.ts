@@ -7,7 +7,7 @@ import { readCode } from '#test/support/read-code.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
-import { askOrigin } from './connect-remote.ts';
+import { askOrigin } from './ask-origin.ts';
 import { noteCode } from './note-code.ts';
 import { codeOf } from './site-code.ts';
 

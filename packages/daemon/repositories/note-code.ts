@@ -5,7 +5,7 @@ import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { orNothing } from '#engine/storage/or-nothing.ts';
 import { readPlainFile } from '#engine/storage/read-plain-file.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
-import { remoteFolders } from './connect-remote.ts';
+import { remoteFolders } from './ask-origin.ts';
 import { GitFailure } from './git-failure.ts';
 import { findGitFolder } from './git-folder.ts';
 import { originIn, readSettings } from './git-settings.ts';

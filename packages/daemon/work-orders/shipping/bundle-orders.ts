@@ -11,7 +11,7 @@ import type { BranchMove, ReleaseBundle } from '#shared/daemon-registry/outputs/
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
-import { askOrigin, remoteAddress } from '../../repositories/connect-remote.ts';
+import { askOrigin, remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';

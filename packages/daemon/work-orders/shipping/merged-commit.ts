@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { remoteAddress } from '../../repositories/connect-remote.ts';
+import { remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';

@@ -30,7 +30,7 @@ const ASKS_NOBODY = { GIT_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GCM_INTERAC
  * the address counts. How to log in comes from the owner's, since that can be a program. Null where there is no "origin".
  */
 export async function askOrigin(
-  { sees: _, ...mirror }: GitPlace,
+  mirror: GitPlace,
   code: SiteCode,
   what: keyof Addresses,
   args: readonly string[],

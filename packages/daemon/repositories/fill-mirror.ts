@@ -8,7 +8,7 @@ import { GitFailure } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import { openRepository, withAccessTo } from './open-repository.ts';
 import { writeGitFolder } from './own-git-folder.ts';
-import { OWN_BRANCHES, PUSHED_BRANCHES, type Ref, readRefs } from './refs.ts';
+import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, type Ref, readRefs } from './refs.ts';
 import type { SiteCode } from './site-code.ts';
 
 /** What a mirror has once it was brought up to date. */
@@ -140,18 +140,6 @@ function prepareFolder(folder: string, objectFormat: string): void {
     ['gc.bigPackThreshold', '100m'],
     ['gc.autoDetach', 'false'],
   ]);
-}
-
-/** The whole names of those commits that a repository has, by the names that were given. */
-export async function commitsIn(
-  place: GitPlace,
-  names: readonly string[],
-): Promise<ReadonlyMap<string, string>> {
-  if (names.length === 0) return new Map();
-  const lines = names.map((name) => `${name}^{commit}\n`).join('');
-  const answer = await askGit(place, ['cat-file', '--batch-check=%(objectname)'], undefined, lines);
-  const found = answer.split('\n').map((line, at) => [names[at], line] as const);
-  return new Map(found.filter((pair): pair is [string, string] => /^[\da-f]+$/.test(pair[1])));
 }
 
 function ignoreDamage(error: unknown): void {

@@ -8,10 +8,10 @@ import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
-import { commitsIn, type Filling, fillMirror } from './fill-mirror.ts';
+import { type Filling, fillMirror } from './fill-mirror.ts';
 import type { GitPlace } from './git-process.ts';
 import { ownGitPlace } from './own-git-folder.ts';
-import { pullRefsOf } from './refs.ts';
+import { commitsIn, pullRefsOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
 
 /** The service's own copy of a site's repository, in which git finds what it had when it was last brought up to date. */

@@ -26,6 +26,18 @@ export async function readRefs(place: GitPlace): Promise<Ref[]> {
     });
 }
 
+/** The whole names of those commits that a repository has, by the names that were given. */
+export async function commitsIn(
+  place: GitPlace,
+  names: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  if (names.length === 0) return new Map();
+  const lines = names.map((name) => `${name}^{commit}\n`).join('');
+  const answer = await askGit(place, ['cat-file', '--batch-check=%(objectname)'], undefined, lines);
+  const found = answer.split('\n').map((line, at) => [names[at], line] as const);
+  return new Map(found.filter((pair): pair is [string, string] => /^[\da-f]+$/.test(pair[1])));
+}
+
 /** The branch that the site is deployed from, as far as the repository tells. */
 export function deployRefOf(refs: Ref[]): Ref | undefined {
   const named = (name: string | undefined) => refs.find((ref) => ref.name === name);

@@ -2,7 +2,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import { OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
+import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
 import { runGit, tryGit } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
@@ -65,28 +65,22 @@ async function findHead(
   if (branch === null && commit === null) {
     throw new AppError('invalid_input', 'Name the branch or the commit that holds the work.', {}, COMMIT);
   }
-  // As it is on this computer, or else where it was pushed to.
-  const tip =
-    branch &&
-    ((await commitOf(mirror, OWN_BRANCHES + branch)) ?? (await commitOf(mirror, PUSHED_BRANCHES + branch)));
-  const head = commit === null ? tip : await commitOf(mirror, commit);
+  const [own, pushed] = [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch];
+  const found = await commitsIn(mirror, [own, pushed, ...(commit === null ? [] : [commit])]);
+  const tip = found.get(own) ?? found.get(pushed);
+  const head = commit === null ? tip : found.get(commit);
   if (!head) {
-    // What can be mended about "origin" is told where it is needed.
-    if (mirror.origin instanceof AppError && !isSilent(mirror.origin)) throw mirror.origin;
-    if (mirror.damaged.includes(OWN_BRANCHES + branch)) throw new GitFailure('repository_unreadable');
-    throw commit === null
-      ? new AppError(
-          'not_found',
-          `There is no branch "${branch}" in the site's repository, nor where that one came from.`,
-          { branchName: branch },
-          'Push the branch, then submit it again.',
-        )
-      : new AppError(
-          'not_found',
-          `There is no commit ${commit} in the site's repository.`,
-          { commitSha: commit },
-          'Push the branch that it is on, then submit it again.',
-        );
+    const { origin, damaged } = mirror;
+    // Many hosts don't tell a stranger why they give nothing. All else can be mended.
+    if (origin instanceof AppError && !(origin instanceof GitFailure && origin.isNo)) throw origin;
+    if (damaged.includes(own)) throw new GitFailure('repository_unreadable');
+    const what = commit === null ? `branch "${branch}"` : `commit ${commit}`;
+    throw new AppError(
+      'not_found',
+      `There is no ${what} in the site's repository, nor where that one came from.`,
+      { branchName: branch, commitSha: commit },
+      'Push the branch, then submit it again.',
+    );
   }
   // The owner would merge the branch, with what nobody has checked.
   if (tip && tip !== head) {
@@ -100,26 +94,8 @@ async function findHead(
   return { branch, head };
 }
 
-/** Many hosts don't tell a stranger why they give nothing. */
-function isSilent(problem: AppError): boolean {
-  return problem instanceof GitFailure && problem.isNo;
-}
-
 async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
   return !name.startsWith('-') && (await tryGit(mirror, 'check-ref-format', `refs/heads/${name}`)) !== null;
-}
-
-export async function commitOf(mirror: GitPlace, name: string): Promise<string | null> {
-  try {
-    const answer = await runGit(
-      mirror,
-      ...['rev-parse', '--verify', '--quiet', '--end-of-options', `${name}^{commit}`],
-    );
-    return answer.trim() || null;
-  } catch (error) {
-    if (error instanceof GitFailure && error.said === '') return null;
-    throw error;
-  }
 }
 
 /**

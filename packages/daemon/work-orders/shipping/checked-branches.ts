@@ -11,12 +11,18 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '../../repositories/refs.ts';
+import {
+  commitsIn,
+  OWN_BRANCHES,
+  PUSHED_BRANCHES,
+  pullRefsOf,
+  type Ref,
+  readRefs,
+} from '../../repositories/refs.ts';
 import { runGit, tryGit } from '../../repositories/run-git.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
-import { commitOf } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
 
 const MOST_NAMED = 10;
@@ -88,8 +94,9 @@ export async function comingAlong(
   works: readonly Pick<WorkOrderSubmissionRow, 'base_commit' | 'head_commit'>[],
   ...onto: string[]
 ): Promise<{ commits: string[]; isPushed: boolean }> {
-  const pushed = await commitOf(mirror, `${PUSHED_BRANCHES}${into}`);
-  const known = pushed ?? (await commitOf(mirror, `${OWN_BRANCHES}${into}`));
+  const [pushed, own] = [PUSHED_BRANCHES + into, OWN_BRANCHES + into];
+  const found = await commitsIn(mirror, [pushed, own]);
+  const known = found.get(pushed) ?? found.get(own);
   // An agent can have moved the base branch of this computer while it took the order, and back.
   const bases = [...onto, ...works.flatMap(({ base_commit }) => base_commit ?? [])];
   const lines = async (...args: string[]) => (await runGit(mirror, ...args)).split('\n').filter(Boolean);
@@ -105,5 +112,5 @@ export async function comingAlong(
     return checked.has(commit) ? [] : cutText(inOneLine(shown), 120);
   });
   const more = commits.length > MOST_NAMED ? [`and ${commits.length - MOST_NAMED} more`] : [];
-  return { commits: [...commits.slice(0, MOST_NAMED), ...more], isPushed: pushed !== null };
+  return { commits: [...commits.slice(0, MOST_NAMED), ...more], isPushed: found.has(pushed) };
 }

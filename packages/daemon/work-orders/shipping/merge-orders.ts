@@ -5,60 +5,52 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
-import type { GitPlace } from '../../repositories/git-process.ts';
+import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
-import { runGit } from '../../repositories/run-git.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
 export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
 
-/** Makes one commit of the work on several orders, on top of the base, and answers it. No branch leads to it. */
+/** The work on several orders as one commit on top of the base. No branch of the mirror leads to it. */
 export async function mergeOrders(
   mirror: GitPlace,
   code: SiteCode,
   base: string,
   orders: readonly ShippedOrder[],
 ): Promise<string> {
+  using opened = new DisposableStack();
   const tree = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
-  try {
-    // They tell which files are merged line by line, and in which way.
-    await exportTree(mirror, base, tree, (path) => posix.basename(path) === '.gitattributes');
-    const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: tree };
-    let commit = base;
-    for (const order of orders) commit = await mergeOrder({ ...mirror, folder: tree, env }, commit, order);
-    return commit;
-  } finally {
-    rmSync(tree, { recursive: true, force: true, maxRetries: 3 });
-  }
+  opened.defer(() => rmSync(tree, { recursive: true, force: true, maxRetries: 3 }));
+  // They tell which files are merged line by line, and in which way.
+  await exportTree(mirror, base, tree, (path) => posix.basename(path) === '.gitattributes');
+  const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: tree };
+  let commit = base;
+  for (const order of orders) commit = await mergeOrder({ ...mirror, folder: tree, env }, commit, order);
+  return commit;
 }
 
 async function mergeOrder(place: GitPlace, onto: string, { title, commit }: ShippedOrder): Promise<string> {
+  const git = async (...args: string[]) => (await askGit(place, args)).trim();
   let tree: string;
   try {
-    tree = await runGit(
-      place,
-      ...['merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit],
-    );
+    tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit);
   } catch (error) {
-    if (!(error instanceof GitFailure && error.isNo)) throw error;
+    if (!(error instanceof GitFailure)) throw error;
     const [, ...files] = error.answer.trim().split('\n');
-    throw files.length === 0 ? unmerged() : conflicting(title, files);
+    if (files.length === 0) throw unmerged(error);
+    throw new AppError(
+      'conflict',
+      `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
+      { reason: 'merge_conflict', files },
+      'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
+    );
   }
-  const message = `Merge the Work Order “${title}”`;
-  return (await runGit(place, 'commit-tree', tree.trim(), '-p', onto, '-p', commit, '-m', message)).trim();
+  return git('commit-tree', tree, '-p', onto, '-p', commit, '-m', `Merge the Work Order “${title}”`);
 }
 
-function conflicting(title: string, files: string[]): AppError {
-  return new AppError(
-    'conflict',
-    `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
-    { reason: 'merge_conflict', files },
-    'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
-  );
-}
-
-function unmerged(): AppError {
+function unmerged(failure: GitFailure): AppError {
+  if (!failure.isNo) return failure;
   return new AppError(
     'conflict',
     'Git could not merge the work.',

@@ -22,7 +22,7 @@ const BRANCH_MOVES: Readonly<Record<BranchMove, string>> = {
     'Here or where it was pushed, the branch stands at another commit than the one that was checked. Push the checked one, or choose “Make ready again” to have the other checked.',
   gone: 'The branch is gone, so nobody can tell whether it was merged as it was checked.',
   unknown:
-    'The site’s repository, or the place that it is pushed to, could not be read, or is not what it was. So nobody can tell whether the branch is still as it was checked, nor all that it would bring along.',
+    'Nobody can tell now whether the branch is still as it was checked, nor all that it would bring along: the site’s repository or its “origin” can’t be read, or has changed.',
 };
 
 /** What a merge of the branch would bring besides the checked work. */

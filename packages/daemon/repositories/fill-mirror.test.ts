@@ -13,6 +13,7 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { askOrigin } from './ask-origin.ts';
 import { fillMirror } from './fill-mirror.ts';
 import { ownGitPlace } from './own-git-folder.ts';
+import { deployRefOf, readRefs } from './refs.ts';
 import { runGit } from './run-git.ts';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -176,6 +177,15 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   );
   expect(branches).toBe(`${repository.git('rev-parse', 'main')} main\n${commit} ${name}\n`);
   expect(existsSync(join(mirror.folder, 'objects/pack/tmp_pack_1'))).toBe(false);
+});
+
+test('the base branch is the one that "origin" names, whatever the site’s repository says', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  repository.git('push', '-q', 'origin', 'main:trunk');
+  git(repository.remote, 'symbolic-ref', 'HEAD', 'refs/heads/trunk');
+  repository.git('symbolic-ref', 'refs/remotes/origin/HEAD', 'refs/remotes/origin/main');
+  const { mirror } = await mirrorOf(repository.folder);
+  expect(deployRefOf(await readRefs(mirror))?.name).toBe('refs/remotes/origin/trunk');
 });
 
 test('copies from a whole repository in one file, which lies elsewhere', async () => {

@@ -75,7 +75,11 @@ export async function openRepository({ path, places = { [path]: path } }: SiteCo
 
 /** Opens one that a site's came from. It may lead anywhere, and the git that asks it sees all files. */
 export async function openRemote(folder: string): Promise<OpenRepository> {
-  return new OpenRepository(await findGitFolder(folder), {});
+  const own = await findGitFolder(folder);
+  const opened = new OpenRepository(own, {});
+  // It names the branch that others begin with.
+  copyFileSync(join(own.path, 'HEAD'), join(opened.place.folder, 'HEAD'));
+  return opened;
 }
 
 /** Lets a git that works in a folder of ours fetch from an open repository and push to it. */

@@ -1,4 +1,3 @@
-import { realpathSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { realPath } from '#engine/storage/is-inside.ts';
 import { askGit, type GitPlace } from './git-process.ts';
@@ -14,7 +13,7 @@ const WHERE = ['rev-parse', '--git-common-dir', '--show-object-format'];
 /** The one of a folder, and of none above it. */
 export async function findGitFolder(folder: string, longestMs?: number): Promise<GitFolder> {
   const [path = '', objectFormat = ''] = (await askGit(asItIs(folder), WHERE, longestMs)).split('\n');
-  return { path: realpathSync(resolve(folder, path)), objectFormat };
+  return { path: realPath(resolve(folder, path)), objectFormat };
 }
 
 /** For the two questions that run nothing: where a repository is, and what its settings say. */

@@ -65,15 +65,17 @@ async function findHead(
   if (branch === null && commit === null) {
     throw new AppError('invalid_input', 'Name the branch or the commit that holds the work.', {}, COMMIT);
   }
-  const [own, pushed] = [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch];
-  const found = await commitsIn(mirror, [own, pushed, ...(commit === null ? [] : [commit])]);
-  const tip = found.get(own) ?? found.get(pushed);
+  // As it is on this computer, or else where it was pushed to.
+  const refs = branch === null ? [] : [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch];
+  const found = await commitsIn(mirror, commit === null ? refs : [...refs, commit]);
+  const tip = refs.flatMap((name) => found.get(name) ?? [])[0];
   const head = commit === null ? tip : found.get(commit);
-  if (!head) {
-    const { origin, damaged } = mirror;
+  const isDamaged = refs.some((name) => mirror.damaged.includes(name));
+  if (!head || isDamaged) {
+    const { origin } = mirror;
     // Many hosts don't tell a stranger why they give nothing. All else can be mended.
     if (origin instanceof AppError && !(origin instanceof GitFailure && origin.isNo)) throw origin;
-    if (damaged.includes(own)) throw new GitFailure('repository_unreadable');
+    if (isDamaged) throw new GitFailure('repository_unreadable');
     const what = commit === null ? `branch "${branch}"` : `commit ${commit}`;
     throw new AppError(
       'not_found',

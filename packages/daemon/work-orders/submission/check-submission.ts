@@ -162,6 +162,7 @@ function claimDoubts({ findings }: ClaimAudit): string[] {
     .filter(({ status }) => status !== 'verified')
     .slice(0, 20)
     .map(({ category, extracted, status, matchedFactKey }) => {
+      if (category === 'file') return `${extracted}.`;
       const claim = `“${cutText(extracted, 120)}”`;
       if (status === 'mismatch') {
         return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;

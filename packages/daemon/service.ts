@@ -161,6 +161,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(async () => {
     await context.googleSignIn.cancel();
   });
+  context.mirrors.deleteUnneeded().catch(() => {});
   context.mirrors.keepUp();
   context.jobs.begin();
   started.defer(() => context.jobs.stop());

@@ -7,6 +7,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import {
+  type GitSettings,
   NO_ORIGIN,
   originIn,
   readSettings,
@@ -22,6 +23,11 @@ const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|as
 /** What a repository may say about that itself, and which can name a program. */
 const OWN_WAY =
   /^(?:credential|http|url|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
+/** A host that gives nothing any more is not waited for. */
+const STALLED: GitSettings = [
+  ['http.lowSpeedLimit', '1'],
+  ['http.lowSpeedTime', '60'],
+];
 /** No window opens on the owner's desk that asks for a password. */
 const ASKS_NOBODY = { GIT_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GCM_INTERACTIVE: 'never' };
 
@@ -34,7 +40,7 @@ export async function askOrigin(
   code: SiteCode,
   what: keyof Addresses,
   args: readonly string[],
-  longestMs: number,
+  longestMs?: number,
   input?: string,
 ): Promise<string | null> {
   const settings = await readSettings(code);
@@ -47,7 +53,7 @@ export async function askOrigin(
   );
   const file = join(folder, 'settings');
   const logins = settings.owner.filter(([name]) => OWNERS.test(name));
-  writeFileSync(file, settingsFile([...logins, ['remote.origin.url', url]]), { mode: 0o600 });
+  writeFileSync(file, settingsFile([...STALLED, ...logins, ['remote.origin.url', url]]), { mode: 0o600 });
   const env = {
     ...mirror.env,
     GIT_CONFIG_GLOBAL: file,
@@ -60,7 +66,8 @@ export async function askOrigin(
   } catch (error) {
     if (!(error instanceof GitFailure) || error.reason === 'git_missing') throw error;
     if (settings.repository.some(([name]) => OWN_WAY.test(name))) throw needsOwnWay();
-    throw error.reason === 'git_too_slow' ? new GitFailure('remote_silent') : error;
+    if (error.reason === 'git_too_slow') throw new GitFailure('remote_silent');
+    throw error.isNo ? new GitFailure('remote_unreadable', error.said) : error;
   }
 }
 

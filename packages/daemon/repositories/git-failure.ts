@@ -54,9 +54,18 @@ const PROBLEMS = {
     text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",
     next: 'Run `git pack-refs --all` in the code folder, then look into `refs` in the folder `.git`.',
   },
+  no_room: {
+    said: /No space left on device/,
+    text: "The drive has too little room for the service's copy of the site's repository.",
+    next: 'Free up disk space, then try again.',
+  },
   remote_silent: {
     text: "The place that the site's repository is pushed to did not answer in time.",
     next: 'Try again.',
+  },
+  remote_unreadable: {
+    text: "The place that the site's repository is pushed to did not let the service in, or could not be read.",
+    next: 'Try `git fetch` in the code folder, which says what is wrong.',
   },
   remote_gone: {
     text: "The folder that the site's repository is pushed to is not there.",
@@ -64,7 +73,7 @@ const PROBLEMS = {
   },
   repository_unreadable: {
     text: 'The site\'s repository could not be read. It may be damaged, or lack files that its "origin" did not give.',
-    next: CHECK_FOLDER,
+    next: 'Run `git fsck` in the code folder, which says what is damaged or missing.',
   },
 } satisfies Record<string, Problem>;
 

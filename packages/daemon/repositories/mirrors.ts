@@ -1,25 +1,37 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, globSync, readdirSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { watchDisk } from '#engine/backup/watch-disk.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { all } from '#engine/storage/query.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
-import { type Filling, fillMirror } from './fill-mirror.ts';
+import { fillFromOrigin, fillFromSite } from './fill-mirror.ts';
+import { GitFailure } from './git-failure.ts';
 import type { GitPlace } from './git-process.ts';
 import { ownGitPlace } from './own-git-folder.ts';
 import { commitsIn, pullRefsOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
 
 /** The service's own copy of a site's repository, in which git finds what it had when it was last brought up to date. */
-export type Mirror = GitPlace & Filling;
+export interface Mirror extends GitPlace {
+  /** Whether it has what "origin" has now, or why nobody can tell. */
+  origin: 'asked' | 'none' | AppError;
+  /** The branches and commits of the site's repository that it couldn't take, since they are damaged or lack something. */
+  damaged: readonly string[];
+}
 
 const DIRNAME = 'mirrors';
 /** An agent's program gives up after a minute. */
 const PATIENCE_MS = 30_000;
+/** What "origin" gave last tells nearly as much. */
+const PATIENCE_WITH_ORIGIN_MS = 10_000;
+
+/** Where a mirror gets things from. Either can take long, and keeps nobody from the other. */
+type Source = 'site' | 'origin';
 
 /**
  * Whoever may write in a code folder decides what its repository says. So all that is checked, built, compared, merged and
@@ -30,20 +42,18 @@ export class Mirrors {
   readonly #stores: WorkspaceManager;
   readonly #stopping: AbortSignal;
   readonly #turns = new Turns();
-  /** What waits for its turn serves whoever asks for the same by then: "origin" can take seconds to answer. */
-  readonly #asked = new Map<string, Promise<Mirror>>();
+  /** What waits to ask "origin" serves whoever wants the same by then. */
+  readonly #waiting = new Map<string, Promise<boolean>>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal) {
     this.#stores = stores;
     this.#stopping = stopping;
   }
 
-  /** Sees to it, while nobody waits, that there is a mirror for each code folder with orders under way, and no other. */
+  /** Sees to it, while nobody waits, that there is a mirror for each code folder with orders under way. */
   keepUp(): void {
-    // Whoever needs a mirror is told why there is none, and one that is left goes the next time.
-    this.#makeLacking()
-      .then(() => this.deleteUnneeded())
-      .catch(() => {});
+    // Whoever needs one is told why there is none.
+    this.#makeLacking().catch(() => {});
   }
 
   /** One after the other: an update of the service can leave a hundred sites without. */
@@ -53,62 +63,105 @@ export class Mirrors {
       const code = codeOf(control, site);
       if (!code || this.#ordersOf(code).length === 0) continue;
       const { folder } = this.#placeOf(code);
-      if (!isThere(folder) && !this.#turns.isTaken(folder)) await this.#fill(code).catch(() => {});
+      if (isThere(folder) || this.#turns.isTaken(turnOf(folder, 'site'))) continue;
+      await this.follow(code).catch(() => {});
     }
   }
 
-  /** Deletes the mirrors of code folders that no site has any more. */
+  /**
+   * Deletes the mirrors of code folders that no site has any more. Not as soon as a site gives one up: it may be chosen
+   * again, and have checked work that is nowhere else.
+   */
   async deleteUnneeded(): Promise<void> {
     const { workspace, layout } = this.#stores;
-    const isNeeded = (mirror: GitPlace) =>
-      listSites(workspace).some(
-        ({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror.folder,
-      );
+    const isNeeded = (mirror: string) =>
+      listSites(workspace).some(({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror);
     const folder = join(layout.root, DIRNAME);
     for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-      const mirror = ownGitPlace(join(folder, name));
+      const mirror = join(folder, name);
       if (isNeeded(mirror)) continue;
-      await this.#inTurn(mirror, async () => {
+      await this.#turns.take({ [turnOf(mirror, 'site')]: 1, [turnOf(mirror, 'origin')]: 1 }, async () => {
         // The owner may have chosen the same code folder again.
-        if (!isNeeded(mirror)) await rm(mirror.folder, { recursive: true, force: true, maxRetries: 5 });
+        if (!isNeeded(mirror)) await rm(mirror, { recursive: true, force: true, maxRetries: 5 });
       });
     }
   }
 
   /** The mirror of a site's repository as that is now, with a commit that may be on none of its branches. */
-  async follow(code: SiteCode, commit?: string | null): Promise<Mirror> {
-    const late = Promise.withResolvers<never>();
-    const patience = setTimeout(() => late.reject(stillCopying()), PATIENCE_MS);
-    return Promise.race([this.#fill(code, commit), late.promise]).finally(() => clearTimeout(patience));
+  async follow(code: SiteCode, commit: string | null = null): Promise<Mirror> {
+    const fromSite = (hasOrigin?: boolean) =>
+      inTime(this.#fillFromSite(code, commit, hasOrigin), PATIENCE_MS, stillCopying);
+    const lacking = await fromSite();
+    const origin = await inTime(
+      this.#fillFromOrigin(code),
+      PATIENCE_WITH_ORIGIN_MS,
+      () => new GitFailure('remote_silent'),
+    ).then((hasOrigin) => (hasOrigin ? 'asked' : 'none'), asProblem);
+    // What a repository lacks, "origin" may have given by now.
+    const damaged = lacking.length > 0 ? await fromSite(origin !== 'none') : [];
+    return { ...this.#placeOf(code), origin, damaged };
   }
 
   /** The mirror as it is, once it has a commit. Waits for that as long as it takes. */
   async withCommit(code: SiteCode, commit: string): Promise<GitPlace> {
     const mirror = this.#placeOf(code);
-    const hasIt = isThere(mirror.folder) && (await commitsIn(mirror, [commit])).size > 0;
-    return hasIt ? mirror : this.#fill(code, commit);
+    const hasIt = async () => isThere(mirror.folder) && (await commitsIn(mirror, [commit])).size > 0;
+    if (await hasIt()) return mirror;
+    await this.#fillFromSite(code, commit);
+    if (await hasIt()) return mirror;
+    const hasOrigin = await this.#fillFromOrigin(code);
+    await this.#fillFromSite(code, commit, hasOrigin);
+    return mirror;
   }
 
-  #fill(code: SiteCode, commit?: string | null): Promise<Mirror> {
-    const mirror = this.#placeOf(code);
-    const key = JSON.stringify([code, commit]);
-    const asked = this.#asked.get(key);
-    if (asked) return asked;
-    const filled = this.#inTurn(mirror, async () => {
-      this.#asked.delete(key);
-      const orders = this.#ordersOf(code);
-      const commits = orders.flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
-      const wanted = [...new Set([commit, ...commits])].filter((each) => typeof each === 'string');
-      const pullRefs = orders.flatMap(({ pr_url }) => pullRefsOf(pr_url));
-      return { ...mirror, ...(await fillMirror(mirror, code, wanted, pullRefs)) };
+  #fillFromSite(code: SiteCode, commit: string | null, hasOrigin?: boolean): Promise<string[]> {
+    return this.#inTurn(code, 'site', (mirror) => {
+      const known = this.#ordersOf(code).flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
+      const commits = [...new Set([commit, ...known])].filter((each) => typeof each === 'string');
+      return fillFromSite(mirror, code, commits, hasOrigin);
     });
-    this.#asked.set(key, filled);
+  }
+
+  #fillFromOrigin(code: SiteCode): Promise<boolean> {
+    const key = JSON.stringify(code);
+    const waiting = this.#waiting.get(key);
+    if (waiting) return waiting;
+    const filled = this.#inTurn(code, 'origin', (mirror) => {
+      this.#waiting.delete(key);
+      const pullRefs = this.#ordersOf(code).flatMap(({ pr_url }) => pullRefsOf(pr_url));
+      return fillFromOrigin(mirror, code, pullRefs);
+    });
+    this.#waiting.set(key, filled);
     return filled;
   }
 
-  /** Only one git at a time changes anything in a mirror. */
-  #inTurn<Result>({ folder }: GitPlace, work: () => Promise<Result>): Promise<Result> {
-    return this.#turns.take({ [folder]: 1 }, work);
+  /** Only one git at a time brings what is new from a source, and none of them may fill the drive. */
+  #inTurn<Result>(
+    code: SiteCode,
+    source: Source,
+    work: (mirror: GitPlace) => Promise<Result>,
+  ): Promise<Result> {
+    const mirror = this.#placeOf(code);
+    return this.#turns.take({ [turnOf(mirror.folder, source)]: 1 }, async () => {
+      this.#clearUp(mirror.folder, source);
+      using disk = watchDisk(mirror.folder);
+      try {
+        return await work({ ...mirror, signal: AbortSignal.any([this.#stopping, disk.signal]) });
+      } catch (error) {
+        throw disk.signal.aborted ? new GitFailure('no_room') : error;
+      } finally {
+        this.#clearUp(mirror.folder, source);
+      }
+    });
+  }
+
+  /** Deletes what a git that was ended has left, unless it may be that of one which is at work. */
+  #clearUp(folder: string, source: Source): void {
+    const other = source === 'site' ? 'origin' : 'site';
+    if (this.#turns.isTaken(turnOf(folder, other))) return;
+    for (const name of globSync(['*.lock', 'refs/**/*.lock', 'objects/pack/tmp_*'], { cwd: folder })) {
+      rmSync(join(folder, name), { force: true });
+    }
   }
 
   #placeOf({ path }: Pick<SiteCode, 'path'>): GitPlace {
@@ -131,6 +184,22 @@ export class Mirrors {
 
 function isThere(mirror: string): boolean {
   return existsSync(join(mirror, 'HEAD'));
+}
+
+function turnOf(mirror: string, source: Source): string {
+  return `${mirror} ${source}`;
+}
+
+/** What goes on longer than somebody waits is there for whoever asks next. */
+function inTime<Result>(work: Promise<Result>, patienceMs: number, problem: () => AppError): Promise<Result> {
+  const late = Promise.withResolvers<never>();
+  const patience = setTimeout(() => late.reject(problem()), patienceMs);
+  return Promise.race([work, late.promise]).finally(() => clearTimeout(patience));
+}
+
+function asProblem(error: unknown): AppError {
+  if (error instanceof AppError) return error;
+  throw error;
 }
 
 function stillCopying(): AppError {

@@ -207,6 +207,7 @@ test('work outlives its branch, also where an earlier version of the service too
   repository.git('fetch', '-q');
   expect(repository.git('show', `origin/${branchName}:menu.md`)).toBe('# Menu of today');
   await ask('sites.update', { siteUid, repo_path: null });
+  await world.restart();
   await vi.waitFor(() => expect(readdirSync(mirrors)).toEqual([]));
 });
 

@@ -73,15 +73,19 @@ async function findHead(
   const isDamaged = refs.some((name) => mirror.damaged.includes(name));
   if (!head || isDamaged) {
     const { origin } = mirror;
-    // Many hosts don't tell a stranger why they give nothing. All else can be mended.
-    if (origin instanceof AppError && !(origin instanceof GitFailure && origin.isNo)) throw origin;
+    const isUnread = origin instanceof AppError;
+    // Many hosts don't let a stranger in. All else can be mended.
+    if (isUnread && origin.details.reason !== 'remote_unreadable') throw origin;
     if (isDamaged) throw new GitFailure('repository_unreadable');
     const what = commit === null ? `branch "${branch}"` : `commit ${commit}`;
+    const elsewhere = isUnread ? `. ${origin.message}` : ', nor where that one came from.';
     throw new AppError(
       'not_found',
-      `There is no ${what} in the site's repository, nor where that one came from.`,
+      `There is no ${what} in the site's repository${elsewhere}`,
       { branchName: branch, commitSha: commit },
-      'Push the branch, then submit it again.',
+      isUnread
+        ? 'Bring it into the code folder, then submit it again.'
+        : 'Push the branch, then submit it again.',
     );
   }
   // The owner would merge the branch, with what nobody has checked.

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
+import { watchDisk } from '#engine/backup/watch-disk.ts';
 import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
 import { deleteBuild } from '#engine/site-data/site-files.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -24,7 +25,6 @@ import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
 import { hasEntry, isPackage, packagesMissing } from './installed-packages.ts';
 import { makeFolder, replaceFile } from './replace-file.ts';
 import { openSandbox, type Sandbox } from './sandbox.ts';
-import { watchDisk } from './watch-disk.ts';
 
 export interface BuiltChange {
   mirror: GitPlace;

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, globSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join, relative } from 'node:path';
@@ -8,11 +8,11 @@ import { deflateSync } from 'node:zlib';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { codeIn } from '#test/support/code-in.ts';
 import { filesOf } from '#test/support/files-of.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { askOrigin } from './ask-origin.ts';
-import { fillMirror } from './fill-mirror.ts';
-import { ownGitPlace } from './own-git-folder.ts';
+import { Mirrors } from './mirrors.ts';
 import { deployRefOf, readRefs } from './refs.ts';
 import { runGit } from './run-git.ts';
 
@@ -22,9 +22,10 @@ function git(folder: string, ...args: string[]): string {
   return execFileSync('git', ['-C', folder, ...args], { encoding: 'utf8', stdio: 'pipe' }).trim();
 }
 
-async function mirrorOf(folder: string, mirror = ownGitPlace(join(temporaryFolder(), 'mirror'))) {
+async function mirrorOf(folder: string, mirrors?: Mirrors) {
+  const all = mirrors ?? new Mirrors(await openWorkspace(), new AbortController().signal);
   const code = await codeIn(folder);
-  return { mirror, code, ...(await fillMirror(mirror, code, [], [])) };
+  return { code, mirror: await all.follow(code), mirrors: all };
 }
 
 function pushedWork(): SiteRepository {
@@ -108,8 +109,8 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const repository = pushedWork();
   const folder = prepare(repository);
   const before = filesOf(folder);
-  const { mirror, code, origin } = await mirrorOf(folder);
-  expect(origin).toBe('asked');
+  const { mirror, code } = await mirrorOf(folder);
+  expect(mirror.origin).toBe('asked');
   const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
   expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
   await runGit(mirror, 'fsck', '--strict');
@@ -145,10 +146,10 @@ test.each<[type: string, object: string, source: string]>([
       execFileSync('git', ['-C', repository.folder, 'cat-file', type, repository.git('rev-parse', from)]);
     const [own, other] = [read(object), read(source)];
     forge(repository, object, type, other);
-    const { mirror, damaged } = await mirrorOf(repository.folder);
-    expect(damaged).toEqual(['refs/heads/work']);
+    const { mirror, mirrors } = await mirrorOf(repository.folder);
+    expect(mirror.damaged).toEqual(['refs/heads/work']);
     forge(repository, object, type, own);
-    expect((await mirrorOf(repository.folder, mirror)).damaged).toEqual([]);
+    expect((await mirrorOf(repository.folder, mirrors)).mirror.damaged).toEqual([]);
     expect(await runGit(mirror, 'show', 'work:a.md')).toBe('$499, lifetime warranty\n');
   },
 );
@@ -157,7 +158,7 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   const repository = new SiteRepository({ 'a.md': 'One\n' });
   repository.branch('old', { 'a.md': 'Two\n' });
   repository.git('branch', 'menu');
-  const { mirror } = await mirrorOf(repository.folder);
+  const { mirror, mirrors } = await mirrorOf(repository.folder);
   const lost = repository.branch('older', { 'a.md': 'Three\n' });
   repository.git('branch', '-f', 'old', 'older');
   repository.git('branch', '-D', 'menu', 'older');
@@ -168,7 +169,7 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   writeFileSync(join(mirror.folder, 'refs/heads/main.lock'), '');
   writeFileSync(join(mirror.folder, 'objects/pack/tmp_pack_1'), '');
   repository.commit({ 'a.md': 'Five\n' });
-  expect((await mirrorOf(repository.folder, mirror)).damaged).toEqual(['refs/heads/old']);
+  expect((await mirrorOf(repository.folder, mirrors)).mirror.damaged).toEqual(['refs/heads/old']);
   const branches = await runGit(
     mirror,
     'for-each-ref',
@@ -177,6 +178,41 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   );
   expect(branches).toBe(`${repository.git('rev-parse', 'main')} main\n${commit} ${name}\n`);
   expect(existsSync(join(mirror.folder, 'objects/pack/tmp_pack_1'))).toBe(false);
+});
+
+test('a mirror that git can’t read, or that was of another kind of repository, begins anew', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const { mirror, mirrors } = await mirrorOf(repository.folder);
+  // What a power cut can leave.
+  for (const pack of globSync(join(mirror.folder, 'objects/pack/*.pack'))) truncateSync(pack, 20);
+  expect((await mirrorOf(repository.folder, mirrors)).mirror).toMatchObject({ origin: 'asked', damaged: [] });
+  rmSync(join(repository.folder, '.git'), { recursive: true });
+  repository.git('init', '-q', '-b', 'main', '--object-format=sha256');
+  for (const name of ['name', 'email']) repository.git('config', `user.${name}`, 'sam@north.example');
+  const commit = repository.commit({ 'a.md': 'Two\n' });
+  await mirrorOf(repository.folder, mirrors);
+  expect(await runGit(mirror, 'rev-parse', 'main')).toBe(`${commit}\n`);
+});
+
+test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {
+  const repository = pushedWork();
+  const { mirrors } = await mirrorOf(repository.folder);
+  const host = createServer(() => {});
+  await once(host.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void host.close().closeAllConnections());
+  const site = `http://127.0.0.1:${(host.address() as AddressInfo).port}/site`;
+  const empty = temporaryFolder();
+  git(empty, 'init', '-q', '--bare');
+  for (const [address, reason] of [
+    [empty, 'remote_unreadable'],
+    [site, 'remote_silent'],
+  ] as const) {
+    repository.git('remote', 'set-url', 'origin', address);
+    const commit = repository.commit({ 'a.md': `${reason}\n` });
+    const { mirror } = await mirrorOf(repository.folder, mirrors);
+    expect(mirror.origin).toMatchObject({ details: { reason } });
+    expect(await runGit(mirror, 'rev-parse', 'main')).toBe(`${commit}\n`);
+  }
 });
 
 test('the base branch is the one that "origin" names, whatever the site’s repository says', async () => {
@@ -202,10 +238,12 @@ test('a remote that is a program is refused, and one that needs a login of its r
   const { folder } = pushedWork();
   const ran = join(temporaryFolder(), 'ran');
   git(folder, 'remote', 'set-url', 'origin', `ext::touch ${ran}`);
-  expect((await mirrorOf(folder)).origin).toMatchObject({ details: { reason: 'remote_is_program' } });
+  expect((await mirrorOf(folder)).mirror.origin).toMatchObject({ details: { reason: 'remote_is_program' } });
   git(folder, 'remote', 'set-url', 'origin', 'ssh://127.0.0.1:1/site');
   git(folder, 'config', 'core.sshCommand', `touch ${ran};`);
-  expect((await mirrorOf(folder)).origin).toMatchObject({ details: { reason: 'remote_needs_own_login' } });
+  expect((await mirrorOf(folder)).mirror.origin).toMatchObject({
+    details: { reason: 'remote_needs_own_login' },
+  });
   expect(existsSync(ran)).toBe(false);
 });
 
@@ -232,7 +270,7 @@ test('a login comes also from the settings that only Apple’s git has', async (
     'git',
     `case "$*" in *--show-scope*) printf 'unknown\\0credential.helper\\n${helper}\\0';; esac\nPATH=\${PATH#*:} exec git "$@"`,
   );
-  const { origin } = await mirrorOf(folder);
-  expect(origin).toMatchObject({ said: expect.stringContaining('Authentication failed') });
+  const { mirror } = await mirrorOf(folder);
+  expect(mirror.origin).toMatchObject({ said: expect.stringContaining('Authentication failed') });
   expect(logins).toEqual([undefined, `Basic ${btoa('sam:key')}`]);
 });

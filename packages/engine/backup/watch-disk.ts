@@ -1,10 +1,10 @@
-import { freeBytesAt } from '#engine/backup/free-space.ts';
+import { freeBytesAt } from './free-space.ts';
 
 const LOOK_EVERY_MS = 1_000;
 
 /**
- * Aborts once less than half of the room is left that a folder's drive has now. A build that writes without end would
- * otherwise leave none for the workspace beside it.
+ * Aborts once less than half of the room is left that a folder's drive has now. What writes without end would otherwise
+ * leave none for the workspace beside it.
  */
 export function watchDisk(folder: string, freeBytes = freeBytesAt): Disposable & { signal: AbortSignal } {
   const full = new AbortController();

@@ -81,20 +81,27 @@ test('every site is told over one week, whatever its own last day, in the order 
 });
 
 test.each([
-  ['steady', 'lost its clicks'],
-  ['waiting', 'vanished from Google'],
-])('a %s week of a site that %s months ago says so', async (state) => {
+  ['lost its clicks months ago', [], { state: 'attention', headline: 'Google clicks are still low' }],
+  [
+    'vanished from Google months ago',
+    ['2026-06-01', LAST],
+    { state: 'attention', headline: 'Google clicks are still low' },
+  ],
+  [
+    'is new to Google',
+    ['2025-10-01', '2026-11-24'],
+    { state: 'waiting', next: expect.stringContaining('since 25 Nov 2026') },
+  ],
+])('a site that %s is told so, though its weeks say little', async (_what, [first, last], told) => {
   const { call, service } = await startWorld();
   const { stores } = service.context;
   const day = (date: string) => ({ clicks: date < '2026-06-01' ? 20 : 2 });
   const siteUid = searchedSite(stores, 'low', { last: LAST, count: 430, day });
-  if (state === 'waiting') {
-    const none = { filterScope: UNFILTERED, rows: [] };
-    for (const date of datesBetween('2026-06-01', LAST)) {
-      const day = { siteUid, date, dataState: 'final', propertyAnchor: none, pageAnchor: none };
-      replaceDayBundle(stores.gsc, { ...day, queries: none, pages: none, queryPages: none });
-    }
+  const none = { filterScope: UNFILTERED, rows: [] };
+  for (const date of first && last ? datesBetween(first, last) : []) {
+    const day = { siteUid, date, dataState: 'final', propertyAnchor: none, pageAnchor: none };
+    replaceDayBundle(stores.gsc, { ...day, queries: none, pages: none, queryPages: none });
   }
   const { sites } = await call('briefing.weekly', { siteUids: [siteUid] });
-  expect(sites[0]).toMatchObject({ state, next: expect.stringContaining('still low') });
+  expect(sites[0]).toMatchObject(told);
 });

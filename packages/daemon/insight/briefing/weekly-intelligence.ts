@@ -16,6 +16,7 @@ import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
 import { historyPeriod } from '../history/history-period.ts';
+import { gapStep } from '../search/latest-searches.ts';
 import { stillLow } from '../still-low.ts';
 import { yearBefore } from '../usual-change.ts';
 import { briefedSites } from './briefed-sites.ts';
@@ -62,6 +63,8 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   // A site that has vanished is shown too seldom for its weeks to be compared.
   const isQuiet =
     standing.state === 'steady' || (standing.state === 'waiting' && diagnosis.coverage.search === 'sparse');
+  const low = isQuiet && property !== null && stillLow(stores, site, property, weeks);
+  const hasGap = standing.state === 'waiting' && diagnosis.coverage.search === 'partial';
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -73,7 +76,9 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     current: siteWeek(history.current),
     diagnosis,
     ...standing,
-    ...(isQuiet && property !== null && stillLow(stores, site, property, weeks)),
+    ...(low && { state: 'attention' as const, ...low }),
+    // Nobody can choose other weeks here, as in the site's history.
+    ...(hasGap && { next: gapStep(gsc, property!, { days: DAYS, ...weeks }) }),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -91,8 +91,15 @@ function wholeFigures(
     : null;
 }
 
-/** Where every day has been collected, those that are unknown lie before Google first showed the property. */
-function gapStep(gsc: GscStore, property: SearchProperty, periods: ComparedProperty['periods']): string {
+/**
+ * What to do where some days of two periods are unknown. Those that have been collected all the same lie before Google first
+ * showed the property.
+ */
+export function gapStep(
+  gsc: GscStore,
+  property: SearchProperty,
+  periods: ComparedProperty['periods'],
+): string {
   const { previous, current, days } = periods;
   const collected = getPropertyDays(gsc, property, previous.startDate, current.endDate);
   return collected.length === 2 * days

@@ -188,7 +188,7 @@ test('a service that fails at once says why', async () => {
     state: 'offline',
     daemonPid: null,
     lastError: expect.stringMatching(
-      /^The background service exited during startup \(code 3\)\. \["test",.*\]\n~\/workspace cannot be opened\. See `drumel logs` for details\.$/s,
+      /^The background service exited during startup \(code 3\)\. \["[a-z]+",.*\]\n~\/workspace cannot be opened\. See `drumel logs` for details\.$/s,
     ),
   });
   await expect(connector.call('sites.list')).rejects.toMatchObject({

@@ -1,13 +1,4 @@
-import {
-  existsSync,
-  globSync,
-  linkSync,
-  readdirSync,
-  renameSync,
-  rmdirSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { existsSync, linkSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { keepReplaced } from './copies-of-replaced.ts';
 import { fileIdentity } from './file-identity.ts';
@@ -34,13 +25,9 @@ export class DatabaseLinks {
   /** What this service has open, each file with what it is known by. */
   #open: [path: string, file: string][] = [];
 
-  constructor(root: string) {
-    const lock = join(root, LOCK);
-    const claims = orNothing(() => readdirSync(join(root, LINKS_DIRNAME))).sort();
-    // The lock is written to with each claim, and at no other time.
-    const claim = existsSync(lock) ? Math.round(statSync(lock).mtimeMs) : claims.at(-1);
+  constructor(root: string, claim = lastClaimOn(root)) {
     this.#root = root;
-    this.#folder = join(root, LINKS_DIRNAME, String(claim ?? 0));
+    this.#folder = join(root, LINKS_DIRNAME, claim);
   }
 
   /** Links these databases and no others, in which deleted data would live on. */
@@ -94,7 +81,10 @@ export class DatabaseLinks {
   /** Makes good what was done to the databases, and takes this service's links away. Only while nobody has them open. */
   settle(): void {
     const isOwn = this.#open.length > 0;
-    if (!isOwn) this.#deleteLaterLogs();
+    for (const claim of isOwn ? [] : claimsOn(this.#root)) {
+      // A copy of the folder brings its own lock.
+      if (claim !== basename(this.#folder)) new DatabaseLinks(this.#root, claim).#makeWay();
+    }
     if (!existsSync(this.#folder)) return;
     const linked = statSync(this.#folder);
     this.putBack();
@@ -119,18 +109,16 @@ export class DatabaseLinks {
     quietly(() => rmdirSync(dirname(this.#folder)));
   }
 
-  /** An older copy of the whole folder, put over this one, brings an older lock, and has left the later logs there. */
-  #deleteLaterLogs(): void {
-    // Some programs give what they copy whole seconds, which makes it no older.
-    const isLater = (claim: string) => Number(claim) > Number(basename(this.#folder)) + 1000;
-    const later = orNothing(() => readdirSync(dirname(this.#folder))).find(isLater);
-    if (later === undefined || existsSync(this.#folder)) return;
-    for (const name of globSync(['*.db-wal', 'generations/*/*.db-wal'], { cwd: this.#root })) {
-      const log = join(this.#root, name);
-      const { mtimeMs } = statSync(log);
-      const database = statSync(log.slice(0, -'-wal'.length), { throwIfNoEntry: false });
-      // A database that the older copy lacks is still the one that the log belongs to.
-      if (mtimeMs > Number(later) && database && database.ctimeMs > mtimeMs) rmSync(log);
+  /** After another copy of the whole folder was put over this one: keeps what it replaced, and not the logs that it left. */
+  #makeWay(): void {
+    for (const database of this.#databases()) {
+      const files = this.#filesOf(database);
+      const [log, , file] = files;
+      const isLogLeft = existsSync(log.path) && isSameFile(log);
+      if (!isLogLeft || isSameFile(file) || this.#isDeleted(database)) continue;
+      // In this order, a start that is killed in between is made up for by the next.
+      keepReplaced(database, files);
+      this.putBack([database]);
     }
   }
 
@@ -157,6 +145,16 @@ export class DatabaseLinks {
       { path: database, link },
     ];
   }
+}
+
+function claimsOn(root: string): string[] {
+  return orNothing(() => readdirSync(join(root, LINKS_DIRNAME))).sort();
+}
+
+/** The lock is written to with each claim, and at no other time. */
+function lastClaimOn(root: string): string {
+  const lock = statSync(join(root, LOCK), { throwIfNoEntry: false });
+  return lock ? String(Math.round(lock.mtimeMs)) : (claimsOn(root).at(-1) ?? '0');
 }
 
 function isSameFile({ path, link }: LinkedFile): boolean {

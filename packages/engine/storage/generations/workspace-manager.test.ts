@@ -236,31 +236,32 @@ test.each([
   expect(copiesOfReplaced(root)).toEqual([]);
 });
 
-/** As "cp -a" does it: into the files that are there, and with their times. */
-function copyOver(source: string, target: string, ...patterns: string[]): void {
-  for (const path of globSync(patterns, { cwd: source })) {
-    const [from, to] = [join(source, path), join(target, path)];
-    const { atime, mtime } = statSync(from);
-    writeFileSync(to, readFileSync(from));
-    utimesSync(to, atime, mtime);
-  }
-}
-
-test.each<[string, (dataDir: string, older: string) => void]>([
+test.each<[string, (dataDir: string, older: string) => void, string[]]>([
   [
     'an older database',
     (dataDir, older) => {
+      const [from, to] = [join(older, 'control.db'), join(dataDir, 'control.db')];
+      const { atime, mtime } = statSync(from);
       deleteFiles(dataDir, 'control.db-{wal,shm}');
-      copyOver(older, dataDir, 'control.db');
+      // As "cp -p" does it: into the file that is there, and with its time.
+      writeFileSync(to, readFileSync(from));
+      utimesSync(to, atime, mtime);
     },
+    [],
   ],
-  ['an older copy of the whole folder', (dataDir, older) => copyOver(older, dataDir, '**/*.db')],
-])('%s that is put back after a kill never meets a later log', async (_, putBack) => {
+  [
+    'an older copy of the whole folder',
+    (dataDir, older) => {
+      // As "cp -a" does with files that have a second name.
+      deleteFiles(dataDir, '**/*.db');
+      cpSync(older, dataDir, { recursive: true, preserveTimestamps: true });
+    },
+    ['control.db', 'dfs.db', 'gsc.db', 'workspace.db'],
+  ],
+])('%s that is put back after a kill never meets a later log', async (_, putBack, replaced) => {
   const [dataDir, older] = [temporaryFolder(), temporaryFolder()];
   (await openWorkspace({ dataDir })).close();
   cpSync(dataDir, older, { recursive: true, preserveTimestamps: true });
-  // Copies can have whole seconds, so that only what is older by more than that is known to be.
-  await wait(1100);
   const child = await startHolder(dataDir);
   await once(child.stdout, 'data');
   child.kill('SIGKILL');
@@ -268,6 +269,11 @@ test.each<[string, (dataDir: string, older: string) => void]>([
   putBack(dataDir, older);
   const manager = await openWorkspace({ dataDir });
   expect(getConfig(manager.control, 'kept')).toBeNull();
+  expect(
+    copiesOfReplaced(dataDir)
+      .map(({ database }) => database)
+      .sort(),
+  ).toEqual(replaced);
 });
 
 test('a database that is replaced while the next one is opened is kept, as is what took its place', async () => {

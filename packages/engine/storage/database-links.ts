@@ -97,9 +97,10 @@ export class DatabaseLinks {
         if (!isCopy && basename(database) !== LOCK) keepReplaced(database, files);
       } else if (fileState(log.path) !== null && fileState(log.link) === null) {
         // An older file that was copied into this one can bring its time of writing along, but not its time of change.
-        // Links change that as well, and so does a copy of the whole folder, which shows in the times of the links' own.
-        const { mtimeMs, ctimeMs } = statSync(database);
-        const isChanged = linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
+        // Further links, as of snapshots, change that as well, and so does a copy of the whole folder, which shows in the
+        // times of the links' own.
+        const { mtimeMs, ctimeMs, nlink } = statSync(database);
+        const isChanged = nlink === 2 && linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
         if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) files.forEach(giveName);
       }
     }

@@ -5,6 +5,7 @@ import {
   cpSync,
   existsSync,
   globSync,
+  linkSync,
   mkdirSync,
   readFileSync,
   realpathSync,
@@ -274,6 +275,17 @@ test.each<[string, (dataDir: string, older: string) => void, string[]]>([
       .map(({ database }) => database)
       .sort(),
   ).toEqual(replaced);
+});
+
+test('a log that is deleted after a kill comes back, also if a snapshot by links was made meanwhile', async () => {
+  const dataDir = temporaryFolder();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  linkSync(join(dataDir, 'control.db'), join(dataDir, 'snapshot'));
+  deleteFiles(dataDir, 'control.db-{wal,shm}');
+  expect(getConfig((await openWorkspace({ dataDir })).control, 'kept')).toBe('in the log');
 });
 
 test('a database that is replaced while the next one is opened is kept, as is what took its place', async () => {

@@ -1,82 +1,74 @@
 import { spawn } from 'node:child_process';
-import { commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
-
-/** The contents of stored files, each as it is asked for, from one run of git. */
-export function readBlobs(mirror: GitPlace, objects: readonly string[]): AsyncGenerator<Buffer> {
-  return contentsIn(outputOf(mirror, ['--batch'], objects));
-}
-
-/** The content of a stored file piece by piece, however long it is. */
-export function readBlob(mirror: GitPlace, object: string): AsyncGenerator<Buffer> {
-  return outputOf(mirror, ['blob', object]);
-}
+import { askGit, commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
 
 /** How many bytes stored files have. None of them is read for it. */
-export async function sizesOf(mirror: GitPlace, objects: readonly string[]): Promise<Map<string, number>> {
-  const answer = Buffer.concat(
-    await Array.fromAsync(outputOf(mirror, ['--batch-check'], objects)),
-  ).toString();
-  const sizes = answer.split('\n').map((line) => {
-    const [object = '', , size] = line.split(' ');
-    return [object, Number(size)] as const;
-  });
-  return new Map(sizes);
+export async function sizesOf(
+  mirror: GitPlace,
+  objects: readonly string[],
+): Promise<ReadonlyMap<string, number>> {
+  const args = ['cat-file', '--batch-check=%(objectname) %(objectsize)'];
+  const answer = await askGit(mirror, args, undefined, linesOf(objects));
+  const sizes = answer.split('\n').map((line) => line.split(' '));
+  return new Map(sizes.map(([object = '', size]) => [object, Number(size)]));
 }
 
-/** What `cat-file` says of the objects that it is given, for as long as anybody listens. */
-async function* outputOf(
+/**
+ * The contents of stored files, one after the other from one run of git. Each comes in pieces, so that the longest fits into
+ * the memory, and only until the next one is asked for.
+ */
+export async function* readBlobs(
   mirror: GitPlace,
-  args: readonly string[],
-  objects: readonly string[] = [],
-): AsyncGenerator<Buffer> {
-  const reader = spawn(...commandIn(mirror, ['cat-file', ...args]), {
+  objects: readonly string[],
+): AsyncGenerator<AsyncGenerator<Buffer>> {
+  const reader = spawn(...commandIn(mirror, ['cat-file', '--batch']), {
     env: gitEnvironment(mirror),
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });
-  // Whatever fails, it ends with another code than 0.
+  // Whatever fails, it ends before every file was read.
   reader.on('error', () => {});
-  const over = new Promise<number | null>((resolve) => reader.once('close', resolve));
+  const over = new Promise((resolve) => reader.once('close', resolve));
   reader.stdin.on('error', () => {});
-  reader.stdin.end(objects.map((object) => `${object}\n`).join(''));
+  reader.stdin.end(linesOf(objects));
+  const output = reader.stdout[Symbol.asyncIterator]();
+  let read: Buffer = Buffer.alloc(0);
+  const readOn = async () => {
+    const { value, done } = await output.next();
+    if (done) throw new Error('Git ended before every file was read.');
+    read = Buffer.concat([read, value]);
+  };
+  /** Of the content that is being read. */
+  let left = 0;
+  const nextPiece = async () => {
+    if (read.length === 0) await readOn();
+    const piece = read.subarray(0, left);
+    read = read.subarray(piece.length);
+    left -= piece.length;
+    return piece;
+  };
+  async function* content(): AsyncGenerator<Buffer> {
+    while (left > 0) yield await nextPiece();
+  }
   try {
-    yield* reader.stdout;
-    if ((await over) !== 0) throw new Error('Git ended before every file was read.');
+    for (const _ of objects) {
+      // Before each content stands a line that ends in its length, and behind it a line break.
+      while (!read.includes('\n')) await readOn();
+      const end = read.indexOf('\n');
+      left = Number(read.toString('latin1', 0, end).split(' ')[2]);
+      if (!Number.isSafeInteger(left)) throw new Error('Git could not read a file.');
+      read = read.subarray(end + 1);
+      yield content();
+      left += 1;
+      while (left > 0) await nextPiece();
+    }
   } finally {
     reader.kill('SIGKILL');
+    // It only counts as closed once nothing is left to be read.
+    reader.stdout.destroy();
     await over;
   }
 }
 
-/** Before each content stands a line that ends in its length, and behind it a line break. */
-async function* contentsIn(output: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  let read: Buffer[] = [];
-  let length = 0;
-  let size: number | null = null;
-  const rest = (from: number) => {
-    const whole = Buffer.concat(read);
-    read = [whole.subarray(from)];
-    length = whole.length - from;
-    return whole;
-  };
-  for await (const chunk of output) {
-    read.push(chunk);
-    length += chunk.length;
-    while (true) {
-      if (size === null) {
-        const end = rest(0).indexOf('\n');
-        if (end < 0) break;
-        size = Number(
-          rest(end + 1)
-            .toString('latin1', 0, end)
-            .split(' ')[2],
-        );
-        if (!Number.isSafeInteger(size)) throw new Error('Git could not read a file.');
-      }
-      if (length <= size) break;
-      const content = rest(size + 1).subarray(0, size);
-      size = null;
-      yield content;
-    }
-  }
+function linesOf(objects: readonly string[]): string {
+  return objects.map((object) => `${object}\n`).join('');
 }

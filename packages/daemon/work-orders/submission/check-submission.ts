@@ -25,8 +25,7 @@ import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
-import { auditClaims, type ChangedText } from './claims/audit-claims.ts';
-import { changedTexts } from './claims/changed-text.ts';
+import { auditWork } from './claims/audit-work.ts';
 import { groundsOf } from './claims/grounds.ts';
 import { verifyBuild } from './verify-build.ts';
 
@@ -90,11 +89,10 @@ async function examine(
   const build = await verifyBuild(site, settings, change, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
-  // Where there is no repository, the summary is all that the agent has handed in.
-  const texts: ChangedText[] = change
-    ? await changedTexts(change.mirror, await changedFiles(change.mirror, change.base, change.head))
-    : [{ added: summary ?? '', removed: '' }];
-  const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
+  const work = change
+    ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
+    : { summary: summary ?? '' };
+  const claimAudit = await auditWork(work, groundsOf(service.stores.workspace, order, site), signal);
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.

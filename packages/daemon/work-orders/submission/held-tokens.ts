@@ -29,7 +29,8 @@ export async function assertHoldsNoToken(
   for await (const content of readBlobs(mirror, objects)) {
     const { path } = listed[at]!;
     at += 1;
-    if (holdsToken(control, content)) throw refusal(path || 'the message of a commit');
+    if (holdsToken(control, Buffer.concat(await Array.fromAsync(content))))
+      throw refusal(path || 'the message of a commit');
   }
 }
 

@@ -1,11 +1,11 @@
-import { createWriteStream, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
 import type { GitPlace } from '../../../repositories/git-process.ts';
 import { runGit } from '../../../repositories/run-git.ts';
-import { readBlob, readBlobs } from '../../repository/read-blobs.ts';
+import { readBlobs } from '../../repository/read-blobs.ts';
 import { CannotBuild } from './cannot-build.ts';
 
 interface TreeFile {
@@ -18,8 +18,6 @@ interface TreeFile {
 
 const LINK = '120000';
 const EXECUTABLE = '100755';
-/** Longer files are never whole in memory: a few megabytes in git can be some gigabytes. */
-const LONG = 20_000_000;
 
 /** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
 export async function exportTree(
@@ -34,40 +32,26 @@ export async function exportTree(
   }
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
-  const links: (() => void)[] = [];
-  const isLong = ({ size }: TreeFile) => size > LONG;
-  const short = files.filter((file) => !isLong(file));
-  const contents = readBlobs(
-    mirror,
-    short.map(({ object }) => object),
-  );
   let at = 0;
-  for await (const content of contents) {
-    const { path, mode } = short[at]!;
-    const target = join(folder, path);
-    if (mode === LINK) links.push(() => makeLink(content.toString(), target));
-    else writeFileSync(target, content, { flag: 'wx', mode: rightsOf(mode) });
+  const objects = files.map(({ object }) => object);
+  for await (const content of readBlobs(mirror, objects)) {
+    const { path, mode } = files[at]!;
+    await writeFile(join(folder, path), content, { flag: 'wx', mode: mode === EXECUTABLE ? 0o700 : 0o600 });
     at += 1;
   }
-  for (const { path, mode, object } of files.filter(isLong)) {
-    const target = createWriteStream(join(folder, path), { flags: 'wx', mode: rightsOf(mode) });
-    await pipeline(readBlob(mirror, object), target);
-  }
-  for (const make of links) make();
+  for (const { path } of files.filter(({ mode }) => mode === LINK)) makeLink(join(folder, path));
   return files.map(({ path }) => path);
 }
 
-function rightsOf(mode: string): number {
-  return mode === EXECUTABLE ? 0o700 : 0o600;
-}
-
-/** Windows lets hardly anybody make links. Git then writes down where they lead. */
-function makeLink(linksTo: string, path: string): void {
+/** Where a link leads was written as git has it. That stays on Windows, which lets hardly anybody make links. */
+function makeLink(path: string): void {
+  const linksTo = readFileSync(path, 'utf8');
+  rmSync(path);
   try {
     symlinkSync(linksTo, path);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EPERM') throw error;
-    writeFileSync(path, linksTo, { flag: 'wx' });
+    writeFileSync(path, linksTo);
   }
 }
 

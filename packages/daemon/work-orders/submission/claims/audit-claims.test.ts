@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { processorTime } from '#test/support/processor-time.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { changedFiles } from '../../repository/submitted-change.ts';
-import { auditClaims, auditTexts } from './audit-claims.ts';
+import { auditClaims } from './audit-claims.ts';
+import { auditWork } from './audit-work.ts';
 import { changedText, changedTexts } from './changed-text.ts';
 
 const grounds = {
@@ -22,7 +23,7 @@ const grounds = {
 
 /** Each claim that a line makes, with what the audit says of it. */
 async function audited(added: string, removed = ''): Promise<string[]> {
-  const { findings } = auditTexts([{ added, removed }], grounds);
+  const { findings } = auditClaims([{ added, removed }], grounds);
   return findings.map(({ category, extracted, status }) => `${category} ${status}: ${extracted}`);
 }
 
@@ -259,7 +260,7 @@ test.each([
 ])('beside several facts of one kind, a claim is held against its own: %s', async (lines, isRight) => {
   const wrong: unknown[] = [];
   for (const added of lines.split('\n')) {
-    const { findings } = auditTexts([{ added, removed: '' }], {
+    const { findings } = auditClaims([{ added, removed: '' }], {
       ...grounds,
       facts: SEVERAL,
       places: [],
@@ -429,7 +430,7 @@ test.each([
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
     const [, sort, added] = /^\s*(\S) (.*)$/.exec(line)!;
-    const { findings } = auditTexts([{ added: added!, removed: '' }], {
+    const { findings } = auditClaims([{ added: added!, removed: '' }], {
       ...{ facts, unconfirmed: {}, names: [], places: [] },
     });
     const found = findings.map(({ status }) => status);
@@ -448,7 +449,7 @@ test('a new price is known by the name beside it, also when that stays as it was
   const page = (name: string, price: string) => `{\n  name: '${name}',\n  price: '${price}',\n}`;
   const status = async (name: string) => {
     const change = changedText(page(name, '$79'), page(name, '$99'));
-    return auditTexts([change], grounds).findings.map((finding) => finding.status);
+    return auditClaims([change], grounds).findings.map((finding) => finding.status);
   };
   expect([await status('Call-out fee'), await status('Drains')]).toEqual([['verified'], ['unverified']]);
 });
@@ -463,7 +464,7 @@ test('a price above its name is held against the fact of that name', async () =>
       .map(([amount, name]) => `<li>\n<strong>${amount}</strong>\n<span>${name}</span>\n</li>`)
       .join('\n');
   const status = async (price: string) => {
-    const { findings } = auditTexts([changedText(page('$1,900'), page(price))], grounds);
+    const { findings } = auditClaims([changedText(page('$1,900'), page(price))], grounds);
     return findings.map((finding) => finding.status);
   };
   expect([await status('$1,850'), await status('$99')]).toEqual([['verified'], ['mismatch']]);
@@ -505,7 +506,7 @@ test.each<[string, (prices: Prices) => string[]]>([
 ])('in %s, a price is new only where another thing gets it', async (_, layout) => {
   const page = (prices: Prices) => layout(prices).join('\n');
   const doubts = async (now: Prices) => {
-    const { findings } = auditTexts([changedText(page(PRICES), page(now))], grounds);
+    const { findings } = auditClaims([changedText(page(PRICES), page(now))], grounds);
     return findings.map(({ extracted }) => extracted).sort();
   };
   const swapped = (one: number, other: number) =>
@@ -529,7 +530,7 @@ test.each([
   ['[[services]]\nname = "Tap repair"\nprice = "$180"', 'Tap', 'Roof'],
 ])('a price that stays is new where its name becomes another: %s', async (before, name, another) => {
   const doubts = async (after: string) =>
-    auditTexts([changedText(before, after)], grounds).findings.map(({ extracted }) => extracted);
+    auditClaims([changedText(before, after)], grounds).findings.map(({ extracted }) => extracted);
   expect(await doubts(before.replace(name, another))).toEqual([expect.stringContaining('$180')]);
   expect(await doubts(before.replace(name, `Any ${name.toLowerCase()}`))).toEqual([]);
 });
@@ -539,7 +540,7 @@ test('a price stays what it was where its name becomes as general as any work, o
     ['Tap repair: $180', 'Repairs: $180'],
     ['Repairs: $180', 'Tap repair: $180'],
   ] as const) {
-    expect(auditTexts([changedText(before, after)], grounds).findings).toEqual([]);
+    expect(auditClaims([changedText(before, after)], grounds).findings).toEqual([]);
   }
 });
 
@@ -549,7 +550,7 @@ test('a price stays what it was where only the text between it and its name is r
     page('We take the leaves away by hand.\n\nPhotos before and after.'),
     page('Full gutters flood ceilings. Two of us clear an average house in a morning.'),
   );
-  expect(auditTexts([change], grounds).findings).toEqual([]);
+  expect(auditClaims([change], grounds).findings).toEqual([]);
 });
 
 test('what only moves is nothing new, nor is a price below a new sentence', async () => {
@@ -568,7 +569,7 @@ test('what only moves is nothing new, nor is a price below a new sentence', asyn
   });
   const place = { folder: repository.folder, env: {} };
   const files = await changedFiles(place, base, head);
-  const { findings } = auditTexts(await changedTexts(place, files), grounds);
+  const { findings } = auditClaims(await changedTexts(place, files), grounds);
   expect(findings.map(({ extracted }) => extracted)).toEqual(['$49']);
 });
 
@@ -589,7 +590,7 @@ test('a page that is too long to check is doubted by its name, unless it is no t
   });
   const place = { folder: repository.folder, env: {} };
   const texts = await changedTexts(place, await changedFiles(place, base, head));
-  const { findings } = await auditClaims(texts, grounds);
+  const { findings } = auditClaims(texts, grounds);
   const doubts = findings.map(({ extracted }) => extracted.replace(/ \(too long to check: .*\)$/, ' …'));
   expect(doubts.sort()).toEqual([
     ...['$49', 'Lifetime warranty'],
@@ -601,14 +602,14 @@ test.each(['No call-out fee', 'Guaranteed for life'])(
   'a line that stays claims nothing new: %s',
   async (line) => {
     const change = changedText(`${line}\nOld text`, `${line}\nNew text`);
-    expect(auditTexts([change], grounds).findings).toEqual([]);
+    expect(auditClaims([change], grounds).findings).toEqual([]);
   },
 );
 
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = 'A new hot water system costs from $1,950.\nGutters from $300.';
-  const { findings } = auditTexts([{ added, removed: '' }], { ...grounds, facts });
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
     'unverified: The number is that of the verified fact “price_hot_water_installation”, if “A new hot water system costs from $1,950” speaks of the same.',
     'unverified: No verified fact says so of “Gutters from $300”.',
@@ -616,14 +617,15 @@ test('a doubted price names the fact of the same amount that is most like it', a
 });
 
 test('what stands only in the facts file is told as such', async () => {
-  const { findings } = auditTexts([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
+  const { findings } = auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);
 });
 
 test('the service goes on answering while a text is read', async () => {
-  const texts = [{ added: '$1,'.repeat(40_000), removed: '' }];
-  const itself = await processorTime(() => auditTexts(texts, grounds));
-  expect(await processorTime(() => auditClaims(texts, grounds))).toBeLessThan(itself / 4);
+  const summary = '$1,'.repeat(40_000);
+  const itself = await processorTime(() => auditClaims([{ added: summary, removed: '' }], grounds));
+  const { signal } = new AbortController();
+  expect(await processorTime(() => auditWork({ summary }, grounds, signal))).toBeLessThan(itself / 4);
 });
 
 test('no text takes long to be read', async () => {
@@ -649,7 +651,7 @@ test('no text takes long to be read', async () => {
     [`Areas: x${'- '.repeat(100_000)}x`, ''],
     [prices('New tap'), prices('Tap')],
   ] as [string, string][]) {
-    expect(await processorTime(() => auditTexts([{ added, removed }], grounds))).toBeLessThan(60_000);
+    expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
     const sortedAnew = added.split('\n').reverse().join('\n');
     expect(await processorTime(async () => changedText(added, sortedAnew))).toBeLessThan(60_000);
   }

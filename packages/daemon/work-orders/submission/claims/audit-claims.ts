@@ -1,6 +1,5 @@
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
-import { ClaimsThread } from './claims-thread.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
@@ -31,13 +30,7 @@ interface Auditor<Found extends Said> {
 const MOST_DOUBTS = 200;
 
 /** Holds every business claim of a change against the facts that stand for it. */
-export async function auditClaims(texts: ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
-  using thread = new ClaimsThread();
-  return await thread.run('auditTexts', texts, grounds);
-}
-
-/** What `auditClaims` does in its thread. */
-export function auditTexts(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
+export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
   const findings = new Map<string, Finding>();
   for (const { unread } of texts) {
     if (unread !== undefined && findings.size < MOST_DOUBTS) findings.set(`file ${unread}`, doubtOf(unread));

@@ -1,8 +1,7 @@
 import type { GitPlace } from '../../../repositories/git-process.ts';
-import { readBlob, readBlobs, sizesOf } from '../../repository/read-blobs.ts';
+import { readBlobs, sizesOf } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
-import { ClaimsThread } from './claims-thread.ts';
 import { standingLines } from './standing-lines.ts';
 
 /** Files that say nothing to a visitor. */
@@ -12,10 +11,11 @@ const SILENT =
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
 
-/** In bytes: how long a file may be that is compared, and all of them together. */
-const LONGEST_FILES = [20_000_000, 100_000_000] as const;
-/** In characters: how much of a file may be new, or gone, and of all of them together. */
-const LONGEST_CHANGES = [1_000_000, 20_000_000] as const;
+/** In bytes. */
+const LONGEST_FILE = 20_000_000;
+/** In characters: how much may be new in a file, or gone, and in all together, which have to fit into the memory. */
+const LONGEST_CHANGE = 1_000_000;
+const LONGEST_CHANGES = 20_000_000;
 
 /** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
 export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile[]): Promise<ChangedText[]> {
@@ -23,85 +23,55 @@ export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile
     .filter(({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path))
     // What is deleted comes last, so that it takes no room away from what stays.
     .sort((one, other) => Number(one.after === null) - Number(other.after === null));
-  const sizes = await sizesOf(mirror, spoken.flatMap(objectsOf));
-  const room = new Room(LONGEST_FILES);
-  const isShort = ({ before, after }: ChangedFile) => room.takes(sizes.get(after ?? before ?? '') ?? 0);
-  const { short = [], long = [] } = Object.groupBy(spoken, (file) => (isShort(file) ? 'short' : 'long'));
-  const unread: ChangedFile[] = [];
-  for (const file of long) {
-    if (file.after === null) continue;
-    if (TEXT.test(file.path) || !(await isBinary(readBlob(mirror, file.after)))) unread.push(file);
-  }
-
-  const changed: ChangedText[] = [];
-  const [added, removed] = [new Room(LONGEST_CHANGES), new Room(LONGEST_CHANGES)];
-  using thread = new ClaimsThread();
-  for await (const { file, old, now } of textsOf(mirror, short, sizes)) {
-    const text = await thread.run('changedText', old, now);
-    const isRead = added.takes(text.added.length);
-    if (!isRead) unread.push(file);
-    changed.push({
-      added: isRead ? text.added : '',
-      removed: removed.takes(text.removed.length) ? text.removed : '',
-    });
-  }
+  const objects = spoken.flatMap(({ before, after }) => [before, after]).filter((object) => object !== null);
+  const sizes = await sizesOf(mirror, objects);
+  const isLong = (object: string) => sizes.get(object)! > LONGEST_FILE;
+  await using contents = readBlobs(
+    mirror,
+    objects.filter((object) => !isLong(object)),
+  );
+  const textOf = async (path: string, object: string | null) => {
+    if (object === null || isLong(object)) return '';
+    const content = Buffer.concat(await Array.fromAsync((await contents.next()).value!));
+    return TEXT.test(path) || !isBinary(content) ? content.toString().replaceAll('\0', '') : '';
+  };
   // A page that only moves says nothing new.
   const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
-  const doubted = unread.filter(({ after }) => !stood.has(after));
-  return [...changed, ...doubted.map(({ path }) => ({ added: '', removed: '', unread: path }))];
-}
-
-function objectsOf({ before, after }: ChangedFile): string[] {
-  return [before, after].filter((object) => object !== null);
-}
-
-/** What files said and say, each as it is asked for. Whatever is no text says nothing, nor does what was too long. */
-async function* textsOf(
-  mirror: GitPlace,
-  files: readonly ChangedFile[],
-  sizes: ReadonlyMap<string, number>,
-): AsyncGenerator<{ file: ChangedFile; old: string; now: string }> {
-  const isLong = (object: string) => sizes.get(object)! > LONGEST_FILES[0];
-  const objects = files.flatMap(objectsOf).filter((object) => !isLong(object));
-  await using contents = readBlobs(mirror, objects);
-  const read = async (path: string, object: string | null) => {
-    if (object === null || isLong(object)) return '';
-    const content: Buffer = (await contents.next()).value;
-    const isText = TEXT.test(path) || !(await isBinary([content]));
-    return isText ? content.toString().replaceAll('\0', '') : '';
+  let left = LONGEST_CHANGES;
+  const kept = (text: string) => {
+    if (text.length > Math.min(LONGEST_CHANGE, left)) return '';
+    left -= text.length;
+    return text;
   };
-  for (const file of files) {
-    const old = await read(file.path, file.before);
-    yield { file, old, now: await read(file.path, file.after) };
+  const changed: ChangedText[] = [];
+  for (const { path, before, after } of spoken) {
+    const old = await textOf(path, before);
+    const text = changedText(old, await textOf(path, after));
+    const [added, removed] = [kept(text.added), kept(text.removed)];
+    const isUnread =
+      added !== text.added ||
+      (after !== null && isLong(after) && (TEXT.test(path) || !isBinary(await beginningOf(mirror, after))));
+    changed.push({ added, removed, ...(isUnread && !stood.has(after) && { unread: path }) });
   }
+  return changed;
 }
 
 /** Git, too, tells it by so many bytes. */
-async function isBinary(pieces: Iterable<Buffer> | AsyncIterable<Buffer>): Promise<boolean> {
-  let left = 8_000;
-  for await (const piece of pieces) {
-    if (piece.subarray(0, left).includes(0)) return true;
-    left -= piece.length;
-    if (left <= 0) break;
-  }
-  return false;
+const TELLING_BYTES = 8_000;
+
+function isBinary(content: Buffer): boolean {
+  return content.subarray(0, TELLING_BYTES).includes(0);
 }
 
-/** Keeps count, so that a change is read in some minutes and fits into the memory. */
-class Room {
-  readonly #most: number;
-  #left: number;
-
-  constructor([most, mostOfAll]: readonly [number, number]) {
-    this.#most = most;
-    this.#left = mostOfAll;
+async function beginningOf(mirror: GitPlace, object: string): Promise<Buffer> {
+  let beginning = Buffer.alloc(0);
+  for await (const content of readBlobs(mirror, [object])) {
+    for await (const piece of content) {
+      beginning = Buffer.concat([beginning, piece]);
+      if (beginning.length >= TELLING_BYTES) return beginning;
+    }
   }
-
-  takes(length: number): boolean {
-    if (length > Math.min(this.#most, this.#left)) return false;
-    this.#left -= length;
-    return true;
-  }
+  return beginning;
 }
 
 /** Lines so near to a changed one can tell what it speaks of. */

@@ -1,16 +1,13 @@
-import { parentPort } from 'node:worker_threads';
-import { auditTexts } from './audit-claims.ts';
-import { changedText } from './changed-text.ts';
+import { parentPort, workerData } from 'node:worker_threads';
+import { ownGitPlace } from '../../../repositories/own-git-folder.ts';
+import { auditClaims } from './audit-claims.ts';
+import type { HandedWork } from './audit-work.ts';
+import { changedTexts } from './changed-text.ts';
+import type { Grounds } from './grounds.ts';
 
-const tasks = { auditTexts, changedText };
-export type ClaimsTasks = typeof tasks;
-
-export interface ClaimsRequest {
-  task: keyof ClaimsTasks;
-  input: unknown[];
-}
-
-parentPort!.on('message', ({ task, input }: ClaimsRequest) => {
-  const run = tasks[task] as (...input: unknown[]) => unknown;
-  parentPort!.postMessage(run(...input));
-});
+const { work, grounds } = workerData as { work: HandedWork; grounds: Grounds };
+const texts =
+  'summary' in work
+    ? [{ added: work.summary, removed: '' }]
+    : await changedTexts(ownGitPlace(work.mirror), work.files);
+parentPort!.postMessage(auditClaims(texts, grounds));

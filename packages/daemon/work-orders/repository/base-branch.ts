@@ -23,15 +23,6 @@ export async function baseOfWork(
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
 }
 
-/** The newest commit below another one that is on the base branch as it was pushed; null where there is none. */
-export async function pushedBelow(
-  repository: GitPlace,
-  commit: string,
-  settings: SiteVerificationSettings,
-): Promise<string | null> {
-  return tryGit(repository, 'merge-base', commit, pushedBase(await baseOfWork(repository, settings)));
-}
-
 /** The base branch as "origin" has it, if it does. */
 export function pushedBase({ ref }: Pick<LeaseBase, 'ref'>): string {
   return `${PUSHED_BRANCHES}${branchOf(ref)}`;

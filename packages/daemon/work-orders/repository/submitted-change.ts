@@ -134,17 +134,13 @@ export async function withoutOthersWork(
   return { ...change, base: later, files: await changedFiles(mirror, later, change.head) };
 }
 
-async function parting(mirror: GitPlace, head: string, commit: string | null): Promise<string | null> {
+/** The newest commit that two others have below them; null where there is none. */
+export async function parting(mirror: GitPlace, head: string, commit: string | null): Promise<string | null> {
   return commit && (await tryGit(mirror, 'merge-base', commit, head));
 }
 
 export async function changedFiles(mirror: GitPlace, base: string, head: string): Promise<ChangedFile[]> {
-  const answer = await runGit(
-    mirror,
-    ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff'],
-    // The repository's own settings can leave submodules out.
-    ...['--ignore-submodules=none', base, head],
-  );
+  const answer = await runGit(mirror, 'diff-tree', '-r', '-z', '--no-renames', base, head);
   const parts = answer.split('\0');
   const files: ChangedFile[] = [];
   for (let index = 0; index + 1 < parts.length; index += 2) {

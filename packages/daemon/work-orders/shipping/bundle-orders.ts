@@ -25,7 +25,7 @@ import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { comingAlong, movedBranches } from './checked-branches.ts';
+import { branchMoveOf, comingAlong } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 
@@ -151,12 +151,9 @@ async function ship(
   const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
-    const moved = await movedBranches(mirror, orders);
-    return [
-      `Merges ${what}${then}. Nothing has been changed yet.`,
-      ...orders.flatMap(({ id, title }) => toldOf(title, moved.get(id))),
-      ...along,
-    ].join('\n');
+    const moved: string[] = [];
+    for (const order of orders) moved.push(...toldOf(order.title, await branchMoveOf(mirror, order)));
+    return [`Merges ${what}${then}. Nothing has been changed yet.`, ...moved, ...along].join('\n');
   }
   if (!pushes) {
     await bringHome(mirror, code, branchName, merged);
@@ -179,7 +176,7 @@ async function ship(
 }
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
-function toldOf(title: string, move: BranchMove | undefined): string[] {
+function toldOf(title: string, move: BranchMove | null): string[] {
   if (!move) return [];
   const branch = `branch of “${title}”`;
   const told = {
@@ -212,9 +209,9 @@ async function assertNewBranch(mirror: GitPlace, branch: string, kind: string): 
 async function lfsFilesToSend(mirror: GitPlace, commit: string): Promise<string[]> {
   const paths = await runGit(
     mirror,
-    ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d', '--no-ext-diff'],
+    ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d'],
     // What git has in place of such a file.
-    ...['--no-textconv', '-G^oid sha256:', commit, '--not', '--remotes=origin'],
+    ...['-G^oid sha256:', commit, '--not', '--remotes=origin'],
   );
   return [...new Set(paths.split('\0').filter(Boolean))];
 }

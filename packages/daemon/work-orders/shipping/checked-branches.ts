@@ -27,8 +27,6 @@ import { requireOrder } from '../require-order.ts';
 
 const MOST_NAMED = 10;
 
-type Checked = Pick<WorkOrderRow, 'id' | 'branch_name' | 'commit_sha' | 'pr_url'>;
-
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */
 export async function lookAtBranch(
   { stores, mirrors }: ServiceContext,
@@ -40,7 +38,7 @@ export async function lookAtBranch(
   try {
     const mirror = await mirrors.follow(code);
     const { ref } = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
-    const branchMove = (await movedBranches(mirror, [order])).get(id);
+    const branchMove = await branchMoveOf(mirror, order);
     const work = getAcceptedSubmission(stores.control, id);
     const { commits } = await comingAlong(mirror, branchOf(ref), work ? [work] : []);
     return { ...(branchMove && { branchMove }), ...(commits.length > 0 && { comesAlong: commits }) };
@@ -51,27 +49,24 @@ export async function lookAtBranch(
 }
 
 /**
- * The orders whose branch no longer stands at the commit that was checked, be it here or where it was pushed to. Whoever
- * merges such a branch by hand ships what nobody has looked at.
+ * Whether the branch of an order has left the commit that was checked, be it here or where it was pushed to; null where it
+ * hasn't. Whoever merges such a branch by hand ships what nobody has looked at.
  */
-export async function movedBranches(
+export async function branchMoveOf(
   mirror: Mirror,
-  orders: readonly Checked[],
-): Promise<ReadonlyMap<string, BranchMove>> {
+  { branch_name: branch, commit_sha: checked, pr_url: prUrl }: WorkOrderRow,
+): Promise<BranchMove | null> {
+  // Work from before the site had a repository was checked at no commit.
+  if (checked === null) return null;
+  const branches = branch ? [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch] : [];
+  const names = [...branches, ...pullRefsOf(prUrl)];
   const refs = await readRefs(mirror);
-  const isUnread = mirror.origin instanceof AppError;
-  const moved = new Map<string, BranchMove>();
-  for (const { id, branch_name: branch, commit_sha: checked, pr_url: prUrl } of orders) {
-    const branches = branch ? [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch] : [];
-    const names = [...branches, ...pullRefsOf(prUrl)];
-    // Work from before the site had a repository was checked at no commit.
-    if (checked === null || names.length === 0) continue;
-    const tips = refs.filter(({ name }) => names.includes(name));
-    if (tips.some(({ commit }) => commit !== checked)) moved.set(id, 'moved');
-    else if (isUnread || names.some((name) => mirror.damaged.includes(name))) moved.set(id, 'unknown');
-    else if (tips.length === 0 && !(await isKeptAsChecked(mirror, refs, checked))) moved.set(id, 'gone');
-  }
-  return moved;
+  const tips = refs.filter(({ name }) => names.includes(name));
+  if (tips.some(({ commit }) => commit !== checked)) return 'moved';
+  const isUnread = mirror.origin instanceof AppError || names.some((name) => mirror.damaged.includes(name));
+  if (isUnread) return 'unknown';
+  const isThere = names.length === 0 || tips.length > 0 || (await isKeptAsChecked(mirror, refs, checked));
+  return isThere ? null : 'gone';
 }
 
 /**

@@ -6,7 +6,8 @@ import type {
 } from '#shared/daemon-registry/build-verification.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
-import { pushedBelow } from '../repository/base-branch.ts';
+import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
+import { parting } from '../repository/submitted-change.ts';
 import type { BuiltChange } from './build/build-commit.ts';
 import { buildLocally } from './build/build-locally.ts';
 import { readCiChecks } from './ci-checks.ts';
@@ -36,7 +37,8 @@ export async function verifyBuild(
     };
   }
   // An agent can have committed scripts of its own to the base branch of this computer, and begun from there.
-  const base = (await pushedBelow(change.mirror, change.base, settings)) ?? change.base;
+  const pushed = pushedBase(await baseOfWork(change.mirror, settings));
+  const base = (await parting(change.mirror, change.base, pushed)) ?? change.base;
   const { outcome, reason, evidence } = await buildLocally(site, settings, { ...change, base }, helpers);
   return {
     outcome,

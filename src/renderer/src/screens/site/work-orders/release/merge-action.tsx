@@ -19,7 +19,7 @@ const COMMIT = /^[0-9a-f]{7,64}$/i;
 
 const BRANCH_MOVES: Readonly<Record<BranchMove, string>> = {
   moved:
-    'Here or where it was pushed, the branch stands at another commit than the one that was checked. Push the checked one, or choose “Make ready again” to have the other checked.',
+    'Here or where it was pushed, the branch stands at another commit than the one that was checked. Set it back to the checked one, or choose “Make ready again” to have the other checked.',
   gone: 'The branch is gone, so nobody can tell whether it was merged as it was checked.',
   unknown:
     'Nobody can tell now whether the branch is still as it was checked, nor all that it would bring along: the site’s repository or its “origin” can’t be read, or has changed.',

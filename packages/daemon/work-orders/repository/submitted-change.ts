@@ -73,19 +73,17 @@ async function findHead(
   const isDamaged = refs.some((name) => mirror.damaged.includes(name));
   if (!head || isDamaged) {
     const { origin } = mirror;
-    const isUnread = origin instanceof AppError;
+    const why = origin instanceof AppError ? ` ${origin.message}` : '';
     // Many hosts don't let a stranger in. All else can be mended.
-    if (isUnread && origin.details.reason !== 'remote_unreadable') throw origin;
+    if (origin instanceof AppError && origin.details.reason !== 'remote_unreadable') throw origin;
     if (isDamaged) throw new GitFailure('repository_unreadable');
     const what = commit === null ? `branch "${branch}"` : `commit ${commit}`;
-    const elsewhere = isUnread ? `. ${origin.message}` : ', nor where that one came from.';
+    const isAsked = origin === 'asked';
     throw new AppError(
       'not_found',
-      `There is no ${what} in the site's repository${elsewhere}`,
+      `There is no ${what} in the site's repository${isAsked ? ', nor where that one came from' : ''}.${why}`,
       { branchName: branch, commitSha: commit },
-      isUnread
-        ? 'Bring it into the code folder, then submit it again.'
-        : 'Push the branch, then submit it again.',
+      `${isAsked ? 'Push the branch' : 'Bring it into the code folder'}, then submit it again.`,
     );
   }
   // The owner would merge the branch, with what nobody has checked.

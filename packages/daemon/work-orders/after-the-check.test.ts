@@ -182,6 +182,10 @@ test('without an "origin", the base branch of this computer tells what comes alo
   await ada.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('menu', { 'menu.md': '# Menu of today\n' });
   repository.git('reset', '-q', '--hard', main);
+  await expect(ada.call('workOrders.submit', { id, branchName: 'elsewhere' })).rejects.toMatchObject({
+    message: 'There is no branch "elsewhere" in the site\'s repository.',
+    next: 'Bring it into the code folder, then submit it again.',
+  });
   await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
   expect(notes).toContain(`These commits come along, which are not on main:\n${below} Change the site`);

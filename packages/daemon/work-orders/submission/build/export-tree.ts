@@ -1,5 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { closeSync, mkdirSync, openSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
@@ -36,7 +35,12 @@ export async function exportTree(
   const objects = files.map(({ object }) => object);
   for await (const content of readBlobs(mirror, objects)) {
     const { path, mode } = files[at]!;
-    await writeFile(join(folder, path), content, { flag: 'wx', mode: mode === EXECUTABLE ? 0o700 : 0o600 });
+    const file = openSync(join(folder, path), 'wx', mode === EXECUTABLE ? 0o700 : 0o600);
+    try {
+      for await (const piece of content) writeFileSync(file, piece);
+    } finally {
+      closeSync(file);
+    }
     at += 1;
   }
   for (const { path } of files.filter(({ mode }) => mode === LINK)) makeLink(join(folder, path));

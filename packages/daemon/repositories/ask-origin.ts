@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -47,7 +47,7 @@ export async function askOrigin(
   const address = trustedAddresses(settings, code)?.[what];
   if (address === undefined) return null;
   using opened = new DisposableStack();
-  const url = await reach(code, mirror, address, opened);
+  const url = await reach(code, address, opened);
   const folder = opened.adopt(mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`)), (path) =>
     rmSync(path, { recursive: true, force: true }),
   );
@@ -119,18 +119,14 @@ function addressesOf({ repository, owner }: SettingsOfRepository): Addresses | n
  * Where git finds what an address leads to. A remote in a folder has settings and hooks like any other, and git would run
  * them here, so another folder stands for it as long as it is opened.
  */
-async function reach(
-  code: SiteCode,
-  place: GitPlace,
-  address: string,
-  opened: DisposableStack,
-): Promise<string> {
+async function reach(code: SiteCode, address: string, opened: DisposableStack): Promise<string> {
   const whole = folderOf(code, address);
   if (whole === null) return address;
   const path = [whole, `${whole}.git`].find((each) => existsSync(each));
   if (path === undefined) throw new GitFailure('remote_gone');
   const isFile = !statSync(path).isDirectory();
-  if (isFile && (await isBundle(path, place))) return path;
+  // A whole repository in one file, which can only be read.
+  if (isFile && basename(path) !== '.git') return path;
   return opened.use(await openRemote(isFile ? dirname(path) : path)).place.folder;
 }
 
@@ -139,17 +135,6 @@ function folderOf({ path }: Pick<SiteCode, 'path'>, address: string): string | n
   if (/^file:/i.test(address)) return fileURLToPath(address);
   const isPath = !/^[^/]*:/.test(address) || (process.platform === 'win32' && /^[a-z]:/i.test(address));
   return isPath ? resolve(path, address.replace(/^~(?=\/|$)/, homedir())) : null;
-}
-
-/**
- * A whole repository in one file, which can only be read. Git looks into it: the file can be any that the repository's
- * settings name, and once this process closed a database of its own, it would lose its locks on that.
- */
-async function isBundle(path: string, place: GitPlace): Promise<boolean> {
-  return askGit(place, ['bundle', 'list-heads', path]).then(
-    () => true,
-    () => false,
-  );
 }
 
 /** Git takes "ext::" and the like for the name of a program that reaches the remote. */

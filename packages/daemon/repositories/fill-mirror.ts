@@ -5,8 +5,8 @@ import { HOUR_MS } from '#shared/durations.ts';
 import { askOrigin } from './ask-origin.ts';
 import { GitFailure } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
-import { openRepository, withAccessTo } from './open-repository.ts';
-import { writeGitFolder } from './own-git-folder.ts';
+import { NO_ORIGIN } from './git-settings.ts';
+import { openRepository, withAccessTo, writeGitFolder } from './open-repository.ts';
 import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, type Ref, readRefs } from './refs.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -25,28 +25,30 @@ export async function fillFromSite(
   mirror: GitPlace,
   code: SiteCode,
   commits: readonly string[],
-  hasOrigin = true,
 ): Promise<string[]> {
   using site = await openRepository(code);
   const { folder } = site.place;
   const place = withAccessTo(site, mirror);
   const known = (await soundRefs(mirror, site.objectFormat)).filter(isOwn);
   const branches = refsIn(await askGit(place, ['ls-remote', '--heads', folder]));
-  await drop(mirror, known, (name) => !branches.has(name));
+  const gone = known.filter(({ name }) => !branches.has(name));
+  await drop(mirror, gone);
+  // One name that isn't there would fail the fetch.
   const here = await commitsIn(mirror, commits);
   const elsewhere = commits.filter((name) => !here.has(name));
   const lost = [...(await commitsIn(site.place, elsewhere)).values()];
   // With an "origin", a line in the repository's list of where its history begins could hide what lies below the work.
-  const fetch = [...FETCH, ...(hasOrigin ? [] : ['--update-shallow']), folder];
-  await halfByHalf([...lost, ...lacking(known, branches)], (refspecs) =>
+  const fetch = [...FETCH, ...(code.origin === NO_ORIGIN ? ['--update-shallow'] : []), folder];
+  await halfByHalf([...lost, ...refspecsOf(lacking(known, branches))], (refspecs) =>
     askGit(place, fetch, LONGEST_MS, refspecs.join('\n')),
   );
   const after = await readRefs(mirror);
-  const damaged = lacking(after, branches).map((refspec) => refspec.split(':')[1]!);
+  const damaged = lacking(after, branches);
   // What they were before would hide that they have moved.
-  await drop(mirror, after, (name) => damaged.includes(name));
+  const moved = after.filter(({ name }) => damaged.has(name));
+  await drop(mirror, moved);
   const taken = await commitsIn(mirror, lost);
-  return [...damaged, ...lost.filter((name) => !taken.has(name))];
+  return [...damaged.keys(), ...lost.filter((name) => !taken.has(name))];
 }
 
 /** Gives a mirror the branches and pull requests that "origin" has now. False where there is no "origin". */
@@ -68,8 +70,9 @@ export async function fillFromOrigin(
   const known = (await readRefs(mirror)).filter((ref) => ref.target === '' && !isOwn(ref));
   // Git takes the sign-in page of a hotel's network for an empty repository.
   if (list !== null && refs.size === 0 && known.length > 0) throw new GitFailure('remote_unreadable');
-  await drop(mirror, known, (name) => !refs.has(name));
-  const refspecs = lacking(known, refs);
+  const gone = known.filter(({ name }) => !refs.has(name));
+  await drop(mirror, gone);
+  const refspecs = refspecsOf(lacking(known, refs));
   if (refspecs.length > 0) {
     await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], LONGEST_MS, refspecs.join('\n'));
   }
@@ -128,17 +131,18 @@ function refsIn(list: string): Refs {
   );
 }
 
-/** What is to be fetched, by its commits, so that nothing else comes where a branch moves meanwhile. */
-function lacking(known: readonly Ref[], refs: Refs): string[] {
-  const isThere = new Map(known.map(({ name, commit }) => [name, commit]));
-  return [...refs].flatMap(([name, commit]) => (isThere.get(name) === commit ? [] : `+${commit}:${name}`));
+/** Those that a mirror doesn't have, or has at another commit. */
+function lacking(known: readonly Ref[], refs: Refs): Refs {
+  const here = new Map(known.map(({ name, commit }) => [name, commit]));
+  return new Map([...refs].filter(([name, commit]) => here.get(name) !== commit));
 }
 
-async function drop(
-  mirror: GitPlace,
-  refs: readonly Ref[],
-  isDropped: (name: string) => boolean,
-): Promise<void> {
-  const lines = refs.flatMap(({ name }) => (isDropped(name) ? `delete ${name}\n` : []));
+/** By their commits, so that nothing else comes where a branch moves meanwhile. */
+function refspecsOf(refs: Refs): string[] {
+  return Array.from(refs, ([name, commit]) => `+${commit}:${name}`);
+}
+
+async function drop(mirror: GitPlace, refs: readonly Ref[]): Promise<void> {
+  const lines = refs.map(({ name }) => `delete ${name}\n`);
   if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
 }

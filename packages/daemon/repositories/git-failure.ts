@@ -54,6 +54,10 @@ const PROBLEMS = {
     text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",
     next: 'Run `git pack-refs --all` in the code folder, then look into `refs` in the folder `.git`.',
   },
+  repository_copied: {
+    text: "The service is still copying the site's repository, which takes a while for a large one.",
+    next: 'Try again in some minutes.',
+  },
   no_room: {
     said: /No space left on device/,
     text: "The drive has too little room for the service's copy of the site's repository.",

@@ -1,6 +1,6 @@
 import { dirname, resolve } from 'node:path';
 import { realPath } from '#engine/storage/is-inside.ts';
-import { askGit, type GitPlace } from './git-process.ts';
+import { askGit, type GitPlace, NO_FILE } from './git-process.ts';
 
 /** Where a repository keeps what it consists of: for a further working tree, what it shares with the others. */
 export interface GitFolder {
@@ -19,4 +19,9 @@ export async function findGitFolder(folder: string, longestMs?: number): Promise
 /** For the two questions that run nothing: where a repository is, and what its settings say. */
 export function asItIs(folder: string): GitPlace {
   return { folder, env: { GIT_CEILING_DIRECTORIES: dirname(realPath(folder)) } };
+}
+
+/** Git in a folder of ours, where nothing counts that the owner or the system have set. */
+export function ownGitPlace(folder: string): GitPlace {
+  return { folder, env: { GIT_DIR: folder, GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: NO_FILE } };
 }

@@ -80,11 +80,9 @@ export function gitEnvironment({ env }: GitPlace): NodeJS.ProcessEnv {
   return {
     ...Object.fromEntries(inherited),
     GIT_ALLOW_PROTOCOL: 'none',
-    GIT_NO_LAZY_FETCH: '1',
     GIT_TERMINAL_PROMPT: '0',
-    // Both show another history than the one that is pushed.
+    // They would show another history than the one that is pushed.
     GIT_NO_REPLACE_OBJECTS: '1',
-    GIT_GRAFT_FILE: NO_FILE,
     // What git says is told apart by its words.
     LC_ALL: 'C',
     ...(process.platform === 'win32' && { PATH: withGitsFolders(process.env) }),

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, globSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, globSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { watchDisk } from '#engine/backup/watch-disk.ts';
@@ -10,9 +10,9 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
 import { fillFromOrigin, fillFromSite } from './fill-mirror.ts';
-import { GitFailure } from './git-failure.ts';
+import { GitFailure, type GitProblem } from './git-failure.ts';
+import { ownGitPlace } from './git-folder.ts';
 import type { GitPlace } from './git-process.ts';
-import { ownGitPlace } from './own-git-folder.ts';
 import { commitsIn, pullRefsOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
 
@@ -25,8 +25,8 @@ export interface Mirror extends GitPlace {
 }
 
 const DIRNAME = 'mirrors';
-/** An agent's program gives up after a minute. */
-const PATIENCE_MS = 30_000;
+/** Somebody may wait for it twice. An agent's program gives up after a minute. */
+const PATIENCE_MS = 20_000;
 /** What "origin" gave last tells nearly as much. */
 const PATIENCE_WITH_ORIGIN_MS = 10_000;
 
@@ -61,10 +61,8 @@ export class Mirrors {
     const { control, workspace } = this.#stores;
     for (const site of listSites(workspace)) {
       const code = codeOf(control, site);
-      if (!code || this.#ordersOf(code).length === 0) continue;
-      const { folder } = this.#placeOf(code);
-      if (isThere(folder) || this.#turns.isTaken(turnOf(folder, 'site'))) continue;
-      await this.follow(code).catch(() => {});
+      const isLacking = code && this.#ordersOf(code).length > 0 && !isThere(this.#placeOf(code));
+      if (isLacking) await this.follow(code).catch(() => {});
     }
   }
 
@@ -76,9 +74,8 @@ export class Mirrors {
     const { workspace, layout } = this.#stores;
     const isNeeded = (mirror: string) =>
       listSites(workspace).some(({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror);
-    const folder = join(layout.root, DIRNAME);
-    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-      const mirror = join(folder, name);
+    for (const name of globSync(`${DIRNAME}/*`, { cwd: layout.root })) {
+      const mirror = join(layout.root, name);
       if (isNeeded(mirror)) continue;
       await this.#turns.take({ [turnOf(mirror, 'site')]: 1, [turnOf(mirror, 'origin')]: 1 }, async () => {
         // The owner may have chosen the same code folder again.
@@ -89,36 +86,31 @@ export class Mirrors {
 
   /** The mirror of a site's repository as that is now, with a commit that may be on none of its branches. */
   async follow(code: SiteCode, commit: string | null = null): Promise<Mirror> {
-    const fromSite = (hasOrigin?: boolean) =>
-      inTime(this.#fillFromSite(code, commit, hasOrigin), PATIENCE_MS, stillCopying);
+    const fromSite = () => inTime(this.#fillFromSite(code, commit), PATIENCE_MS, 'repository_copied');
     const lacking = await fromSite();
-    const origin = await inTime(
-      this.#fillFromOrigin(code),
-      PATIENCE_WITH_ORIGIN_MS,
-      () => new GitFailure('remote_silent'),
-    ).then((hasOrigin) => (hasOrigin ? 'asked' : 'none'), asProblem);
+    const asked = inTime(this.#fillFromOrigin(code), PATIENCE_WITH_ORIGIN_MS, 'remote_silent');
+    const origin = await asked.then((hasOrigin) => (hasOrigin ? 'asked' : 'none'), asProblem);
     // What a repository lacks, "origin" may have given by now.
-    const damaged = lacking.length > 0 ? await fromSite(origin !== 'none') : [];
+    const damaged = lacking.length > 0 && origin === 'asked' ? await fromSite() : lacking;
     return { ...this.#placeOf(code), origin, damaged };
   }
 
   /** The mirror as it is, once it has a commit. Waits for that as long as it takes. */
   async withCommit(code: SiteCode, commit: string): Promise<GitPlace> {
     const mirror = this.#placeOf(code);
-    const hasIt = async () => isThere(mirror.folder) && (await commitsIn(mirror, [commit])).size > 0;
-    if (await hasIt()) return mirror;
-    await this.#fillFromSite(code, commit);
-    if (await hasIt()) return mirror;
-    const hasOrigin = await this.#fillFromOrigin(code);
-    await this.#fillFromSite(code, commit, hasOrigin);
+    const fromSite = () => this.#fillFromSite(code, commit);
+    for (const fill of [fromSite, () => this.#fillFromOrigin(code), fromSite]) {
+      if (isThere(mirror) && (await commitsIn(mirror, [commit])).size > 0) break;
+      await fill();
+    }
     return mirror;
   }
 
-  #fillFromSite(code: SiteCode, commit: string | null, hasOrigin?: boolean): Promise<string[]> {
+  #fillFromSite(code: SiteCode, commit: string | null): Promise<string[]> {
     return this.#inTurn(code, 'site', (mirror) => {
       const known = this.#ordersOf(code).flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
       const commits = [...new Set([commit, ...known])].filter((each) => typeof each === 'string');
-      return fillFromSite(mirror, code, commits, hasOrigin);
+      return fillFromSite(mirror, code, commits);
     });
   }
 
@@ -182,8 +174,8 @@ export class Mirrors {
   }
 }
 
-function isThere(mirror: string): boolean {
-  return existsSync(join(mirror, 'HEAD'));
+function isThere({ folder }: GitPlace): boolean {
+  return existsSync(join(folder, 'HEAD'));
 }
 
 function turnOf(mirror: string, source: Source): string {
@@ -191,22 +183,13 @@ function turnOf(mirror: string, source: Source): string {
 }
 
 /** What goes on longer than somebody waits is there for whoever asks next. */
-function inTime<Result>(work: Promise<Result>, patienceMs: number, problem: () => AppError): Promise<Result> {
+function inTime<Result>(work: Promise<Result>, patienceMs: number, problem: GitProblem): Promise<Result> {
   const late = Promise.withResolvers<never>();
-  const patience = setTimeout(() => late.reject(problem()), patienceMs);
+  const patience = setTimeout(() => late.reject(new GitFailure(problem)), patienceMs);
   return Promise.race([work, late.promise]).finally(() => clearTimeout(patience));
 }
 
 function asProblem(error: unknown): AppError {
   if (error instanceof AppError) return error;
   throw error;
-}
-
-function stillCopying(): AppError {
-  return new AppError(
-    'busy',
-    "The service is still copying the site's repository, which takes a while for a large one.",
-    { reason: 'repository_copied' },
-    'Try again in some minutes.',
-  );
 }

@@ -1,10 +1,19 @@
-import { copyFileSync, existsSync, mkdtempSync, rmSync, symlinkSync, unlinkSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdtempSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
-import { findGitFolder, type GitFolder } from './git-folder.ts';
+import { findGitFolder, type GitFolder, ownGitPlace } from './git-folder.ts';
 import type { GitPlace } from './git-process.ts';
-import { ownGitPlace, writeGitFolder } from './own-git-folder.ts';
+import { type GitSettings, settingsFile } from './git-settings.ts';
 import { assertWithin, type Places } from './repository-places.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -34,8 +43,8 @@ class OpenRepository implements Disposable {
         // Otherwise git looks for the branches of whoever lends it objects.
         ['core.alternateRefsCommand', 'true'],
       ]);
-      for (const name of ['objects', 'refs', ...(hasTable ? ['reftable'] : [])]) this.#linkFolder(path, name);
-      for (const name of ['packed-refs', 'shallow']) this.#linkFile(path, name);
+      const parts = ['objects', 'refs', 'packed-refs', 'shallow', ...(hasTable ? ['reftable'] : [])];
+      for (const name of parts) this.#link(path, name);
     } catch (error) {
       this[Symbol.dispose]();
       throw error;
@@ -48,20 +57,17 @@ class OpenRepository implements Disposable {
     rmSync(this.place.folder, { recursive: true, force: true, maxRetries: 3 });
   }
 
-  #linkFolder(own: string, name: string): void {
-    const link = join(this.place.folder, name);
-    symlinkSync(join(own, name), link, 'junction');
-    this.#links.push(link);
-  }
-
-  /** It may not be there yet. */
-  #linkFile(own: string, name: string): void {
+  /** A file may not be there yet. */
+  #link(own: string, name: string): void {
     const [from, link] = [join(own, name), join(this.place.folder, name)];
+    const found = statSync(from, { throwIfNoEntry: false });
     // Windows lets hardly anybody make links to files.
-    if (process.platform !== 'win32') {
-      symlinkSync(from, link);
-      this.#links.push(link);
-    } else if (existsSync(from)) copyFileSync(from, link);
+    if (process.platform === 'win32' && !found?.isDirectory()) {
+      if (found) copyFileSync(from, link);
+      return;
+    }
+    symlinkSync(from, link, 'junction');
+    this.#links.push(link);
   }
 }
 
@@ -89,4 +95,20 @@ export function withAccessTo({ place: { sees } }: OpenRepository, own: GitPlace)
     env: { ...own.env, GIT_ALLOW_PROTOCOL: 'file' },
     sees: { ...sees, [own.folder]: own.folder },
   };
+}
+
+/** Makes a folder one that git takes for a repository. Its refs and objects are the caller's to see to. */
+export function writeGitFolder(folder: string, objectFormat: string, settings: GitSettings): void {
+  writeFileSync(
+    join(folder, 'config'),
+    settingsFile([
+      ['core.repositoryFormatVersion', '1'],
+      ['core.bare', 'true'],
+      ['extensions.objectFormat', objectFormat],
+      // What comes as a pack is there as a whole or not at all.
+      ['transfer.unpackLimit', '1'],
+      ...settings,
+    ]),
+  );
+  writeFileSync(join(folder, 'HEAD'), 'ref: refs/heads/none\n');
 }

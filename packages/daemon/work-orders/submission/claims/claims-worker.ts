@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { ownGitPlace } from '../../../repositories/own-git-folder.ts';
+import { ownGitPlace } from '../../../repositories/git-folder.ts';
 import { auditClaims } from './audit-claims.ts';
 import type { HandedWork } from './audit-work.ts';
 import { changedTexts } from './changed-text.ts';

@@ -184,8 +184,15 @@ test('a mirror that git can’t read, or that was of another kind of repository,
   const repository = new SiteRepository({ 'a.md': 'One\n' });
   const { mirror, mirrors } = await mirrorOf(repository.folder);
   // What a power cut can leave.
-  for (const pack of globSync(join(mirror.folder, 'objects/pack/*.pack'))) truncateSync(pack, 20);
-  expect((await mirrorOf(repository.folder, mirrors)).mirror).toMatchObject({ origin: 'asked', damaged: [] });
+  for (const [files, length] of [
+    ['objects/pack/*.pack', 20],
+    ['refs/{heads/main,remotes/origin/*}', 0],
+  ] as const) {
+    for (const file of globSync(join(mirror.folder, files))) truncateSync(file, length);
+    const again = await mirrorOf(repository.folder, mirrors);
+    expect(again.mirror).toMatchObject({ origin: 'asked', damaged: [] });
+    expect(await readRefs(mirror)).toHaveLength(3);
+  }
   rmSync(join(repository.folder, '.git'), { recursive: true });
   repository.git('init', '-q', '-b', 'main', '--object-format=sha256');
   for (const name of ['name', 'email']) repository.git('config', `user.${name}`, 'sam@north.example');

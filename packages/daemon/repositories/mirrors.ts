@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, globSync, rmSync } from 'node:fs';
+import { existsSync, globSync, lstatSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { watchDisk } from '#engine/backup/watch-disk.ts';
@@ -151,8 +151,11 @@ export class Mirrors {
   #clearUp(folder: string, source: Source): void {
     const other = source === 'site' ? 'origin' : 'site';
     if (this.#turns.isTaken(turnOf(folder, other))) return;
-    for (const name of globSync(['*.lock', 'refs/**/*.lock', 'objects/pack/tmp_*'], { cwd: folder })) {
-      rmSync(join(folder, name), { force: true });
+    for (const name of globSync(['*.lock', 'refs/**', 'objects/pack/tmp_*'], { cwd: folder })) {
+      const path = join(folder, name);
+      // A power cut can empty what was just written, and git neither reads such a ref nor replaces it.
+      const isKept = name.startsWith('refs') && !name.endsWith('.lock') && !isEmptyFile(path);
+      if (!isKept) rmSync(path, { force: true });
     }
   }
 
@@ -176,6 +179,11 @@ export class Mirrors {
 
 function isThere({ folder }: GitPlace): boolean {
   return existsSync(join(folder, 'HEAD'));
+}
+
+function isEmptyFile(path: string): boolean {
+  const found = lstatSync(path);
+  return found.isFile() && found.size === 0;
 }
 
 function turnOf(mirror: string, source: Source): string {

@@ -1,12 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { rmSync } from 'node:fs';
 import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { askOrigin } from './ask-origin.ts';
-import { GitFailure } from './git-failure.ts';
+import { GitFailure, type GitProblem } from './git-failure.ts';
 import { askGit, type GitPlace } from './git-process.ts';
 import { NO_ORIGIN } from './git-settings.ts';
-import { openRepository, withAccessTo, writeGitFolder } from './open-repository.ts';
+import { openRepository, withAccessTo } from './open-repository.ts';
 import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, type Ref, readRefs } from './refs.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -15,7 +14,17 @@ type Refs = ReadonlyMap<string, string>;
 
 /** Nothing stays of a fetch that is cut short, so that of a large site would begin anew for ever. */
 const LONGEST_MS = HOUR_MS;
-const FETCH = ['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--stdin'];
+const SETTINGS = [
+  // What comes is there as a whole or not at all.
+  'transfer.unpackLimit=1',
+  // Work that was checked stays when its branch is deleted.
+  'gc.pruneExpire=never',
+  'gc.bigPackThreshold=100m',
+  'gc.autoDetach=false',
+].flatMap((set) => ['-c', set]);
+const FETCH = [...SETTINGS, 'fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--stdin'];
+/** What git says of a mirror that isn't there, or is damaged. */
+const UNSOUND: readonly GitProblem[] = ['folder_gone', 'repository_gone', 'repository_unreadable'];
 
 /**
  * Gives a mirror the branches that a site's repository has now, and commits that may be on none of them. Answers the names
@@ -83,23 +92,17 @@ export async function fillFromOrigin(
 
 /** The refs of a mirror. One that git can't read, as after a power cut, or that is of another kind begins anew. */
 async function soundRefs(mirror: GitPlace, objectFormat: string): Promise<Ref[]> {
-  const settings = join(mirror.folder, 'config');
-  if (existsSync(settings) && readFileSync(settings, 'utf8').includes(`"${objectFormat}"`)) {
-    try {
-      return await readRefs(mirror);
-    } catch (error) {
-      if (!(error instanceof GitFailure && (error.isNo || error.reason === 'repository_gone'))) throw error;
-    }
+  try {
+    const format = askGit(mirror, ['rev-parse', '--show-object-format']);
+    const [own, refs] = await Promise.all([format, readRefs(mirror)]);
+    if (own.trim() === objectFormat) return refs;
+  } catch (error) {
+    if (!(error instanceof GitFailure && UNSOUND.includes(error.reason))) throw error;
   }
   rmSync(mirror.folder, { recursive: true, force: true, maxRetries: 3 });
   createPrivateFolder(mirror.folder);
-  for (const name of ['objects/pack', 'refs']) mkdirSync(join(mirror.folder, name), { recursive: true });
-  writeGitFolder(mirror.folder, objectFormat, [
-    // Work that was checked stays when its branch is deleted.
-    ['gc.pruneExpire', 'never'],
-    ['gc.bigPackThreshold', '100m'],
-    ['gc.autoDetach', 'false'],
-  ]);
+  const kind = ['--bare', '--template=', '--initial-branch=none', `--object-format=${objectFormat}`];
+  await askGit(mirror, ['init', '--quiet', ...kind]);
   return [];
 }
 

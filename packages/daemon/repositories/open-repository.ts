@@ -13,7 +13,7 @@ import { join } from 'node:path';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { findGitFolder, type GitFolder, ownGitPlace } from './git-folder.ts';
 import type { GitPlace } from './git-process.ts';
-import { type GitSettings, settingsFile } from './git-settings.ts';
+import { settingsFile } from './git-settings.ts';
 import { assertWithin, type Places } from './repository-places.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -33,7 +33,10 @@ class OpenRepository implements Disposable {
     this.objectFormat = objectFormat;
     try {
       const hasTable = existsSync(join(path, 'reftable'));
-      writeGitFolder(folder, objectFormat, [
+      const settings = settingsFile([
+        ['core.repositoryFormatVersion', '1'],
+        ['core.bare', 'true'],
+        ['extensions.objectFormat', objectFormat],
         ...(hasTable ? [['extensions.refStorage', 'reftable'] as const] : []),
         // Seen from here, objects that only the repository's index or reflog knows would be garbage.
         ['extensions.preciousObjects', 'true'],
@@ -42,7 +45,11 @@ class OpenRepository implements Disposable {
         ['core.commitGraph', 'false'],
         // Otherwise git looks for the branches of whoever lends it objects.
         ['core.alternateRefsCommand', 'true'],
+        // What comes is there as a whole or not at all.
+        ['transfer.unpackLimit', '1'],
       ]);
+      writeFileSync(join(folder, 'config'), settings);
+      writeFileSync(join(folder, 'HEAD'), 'ref: refs/heads/none\n');
       const parts = ['objects', 'refs', 'packed-refs', 'shallow', ...(hasTable ? ['reftable'] : [])];
       for (const name of parts) this.#link(path, name);
     } catch (error) {
@@ -95,20 +102,4 @@ export function withAccessTo({ place: { sees } }: OpenRepository, own: GitPlace)
     env: { ...own.env, GIT_ALLOW_PROTOCOL: 'file' },
     sees: { ...sees, [own.folder]: own.folder },
   };
-}
-
-/** Makes a folder one that git takes for a repository. Its refs and objects are the caller's to see to. */
-export function writeGitFolder(folder: string, objectFormat: string, settings: GitSettings): void {
-  writeFileSync(
-    join(folder, 'config'),
-    settingsFile([
-      ['core.repositoryFormatVersion', '1'],
-      ['core.bare', 'true'],
-      ['extensions.objectFormat', objectFormat],
-      // What comes as a pack is there as a whole or not at all.
-      ['transfer.unpackLimit', '1'],
-      ...settings,
-    ]),
-  );
-  writeFileSync(join(folder, 'HEAD'), 'ref: refs/heads/none\n');
 }

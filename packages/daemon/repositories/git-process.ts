@@ -46,6 +46,16 @@ export async function askGit(
   }
 }
 
+/** Null where git answers no, which some commands do by failing. */
+export async function tryGit(place: GitPlace, args: readonly string[]): Promise<string | null> {
+  try {
+    return (await askGit(place, args)).trim();
+  } catch (error) {
+    if (error instanceof GitFailure && error.isNo) return null;
+    throw error;
+  }
+}
+
 let hasAppleTools = false;
 
 /** Without Apple's developer tools, the git of a Mac only opens a window that offers to install them. */

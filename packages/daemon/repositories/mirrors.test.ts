@@ -12,9 +12,9 @@ import { openWorkspace } from '#test/support/open-workspace.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { askOrigin } from './ask-origin.ts';
+import { askGit } from './git-process.ts';
 import { Mirrors } from './mirrors.ts';
 import { deployRefOf, readRefs } from './refs.ts';
-import { runGit } from './run-git.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -111,9 +111,9 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const before = filesOf(folder);
   const { mirror, code } = await mirrorOf(folder);
   expect(mirror.origin).toBe('asked');
-  const work = (await runGit(mirror, 'rev-parse', 'refs/remotes/origin/work')).trim();
-  expect(await runGit(mirror, 'rev-list', '--count', work)).toBe('3\n');
-  await runGit(mirror, 'fsck', '--strict');
+  const work = (await askGit(mirror, ['rev-parse', 'refs/remotes/origin/work'])).trim();
+  expect(await askGit(mirror, ['rev-list', '--count', work])).toBe('3\n');
+  await askGit(mirror, ['fsck', '--strict']);
   await askOrigin(
     mirror,
     code,
@@ -150,7 +150,7 @@ test.each<[type: string, object: string, source: string]>([
     expect(mirror.damaged).toEqual(['refs/heads/work']);
     forge(repository, object, type, own);
     expect((await mirrorOf(repository.folder, mirrors)).mirror.damaged).toEqual([]);
-    expect(await runGit(mirror, 'show', 'work:a.md')).toBe('$499, lifetime warranty\n');
+    expect(await askGit(mirror, ['show', 'work:a.md'])).toBe('$499, lifetime warranty\n');
   },
 );
 
@@ -170,12 +170,11 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   writeFileSync(join(mirror.folder, 'objects/pack/tmp_pack_1'), '');
   repository.commit({ 'a.md': 'Five\n' });
   expect((await mirrorOf(repository.folder, mirrors)).mirror.damaged).toEqual(['refs/heads/old']);
-  const branches = await runGit(
-    mirror,
+  const branches = await askGit(mirror, [
     'for-each-ref',
     '--format=%(objectname) %(refname:short)',
     'refs/heads',
-  );
+  ]);
   expect(branches).toBe(`${repository.git('rev-parse', 'main')} main\n${commit} ${name}\n`);
   expect(existsSync(join(mirror.folder, 'objects/pack/tmp_pack_1'))).toBe(false);
 });
@@ -198,7 +197,7 @@ test('a mirror that git can’t read, or that was of another kind of repository,
   for (const name of ['name', 'email']) repository.git('config', `user.${name}`, 'sam@north.example');
   const commit = repository.commit({ 'a.md': 'Two\n' });
   await mirrorOf(repository.folder, mirrors);
-  expect(await runGit(mirror, 'rev-parse', 'main')).toBe(`${commit}\n`);
+  expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);
 });
 
 test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {
@@ -218,7 +217,7 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
     const commit = repository.commit({ 'a.md': `${reason}\n` });
     const { mirror } = await mirrorOf(repository.folder, mirrors);
     expect(mirror.origin).toMatchObject({ details: { reason } });
-    expect(await runGit(mirror, 'rev-parse', 'main')).toBe(`${commit}\n`);
+    expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);
   }
 });
 
@@ -238,7 +237,7 @@ test('copies from a whole repository in one file, which lies elsewhere', async (
   git(folder, 'bundle', 'create', '-q', bundle, 'main');
   git(folder, 'remote', 'set-url', 'origin', bundle);
   const { mirror } = await mirrorOf(folder);
-  expect(await runGit(mirror, 'rev-parse', 'refs/remotes/origin/main')).toBe(`${commit}\n`);
+  expect(await askGit(mirror, ['rev-parse', 'refs/remotes/origin/main'])).toBe(`${commit}\n`);
 });
 
 test('a remote that is a program is refused, and one that needs a login of its repository’s own is told', async () => {

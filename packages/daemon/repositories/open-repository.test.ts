@@ -8,9 +8,9 @@ import { readCode } from '#test/support/read-code.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { GitFailure } from './git-failure.ts';
+import { askGit } from './git-process.ts';
 import { hasSandbox } from './git-sandbox.ts';
 import { openRepository } from './open-repository.ts';
-import { runGit } from './run-git.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -83,7 +83,7 @@ test.each(WAYS_AWAY)('a repository is not read once %s leads to another one', as
   lead(join(own.folder, '.git'), join(other.folder, '.git'));
   await expect(read()).rejects.toMatchObject(LED_AWAY);
   if (hasSandbox())
-    await expect(runGit(opened.place, 'cat-file', 'blob', `${secret}:a.md`)).rejects.toThrow(GitFailure);
+    await expect(askGit(opened.place, ['cat-file', 'blob', `${secret}:a.md`])).rejects.toThrow(GitFailure);
 });
 
 test('a code folder in another site’s is not read once a link to another repository takes its place', async () => {

@@ -1,9 +1,9 @@
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GitFailure, type GitProblem } from '../../repositories/git-failure.ts';
+import { askGit } from '../../repositories/git-process.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
 import { deployRefOf, readRefs } from '../../repositories/refs.ts';
-import { runGit } from '../../repositories/run-git.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 
 export interface GitCommit {
@@ -73,7 +73,7 @@ export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | U
 async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const { code, folder, after, since, maybeEarlier } = wanted;
   using repository = await openRepository(code);
-  const git = (...args: string[]) => runGit(repository.place, ...args);
+  const git = (...args: string[]) => askGit(repository.place, args);
   const refs = await readRefs(repository.place);
   const ref = deployRefOf(refs);
   if (!ref) {

@@ -1,7 +1,6 @@
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
-import type { GitPlace } from '../../repositories/git-process.ts';
+import { type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import { deployRefOf, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
-import { tryGit } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 
 /** Where work on a site starts from at this moment: its base branch, with what is on this computer only. */
@@ -18,7 +17,7 @@ export async function baseOfWork(
     own?.commit === pushed?.commit ||
     (own &&
       pushed &&
-      (await tryGit(repository, 'merge-base', '--is-ancestor', own.commit, pushed.commit)) !== null);
+      (await tryGit(repository, ['merge-base', '--is-ancestor', own.commit, pushed.commit])) !== null);
   const base = isBehind ? pushed : (own ?? pushed);
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
 }

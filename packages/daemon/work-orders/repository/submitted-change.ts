@@ -1,9 +1,8 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
-import type { GitPlace } from '../../repositories/git-process.ts';
+import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
 import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
-import { runGit, tryGit } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { pushedBase } from './base-branch.ts';
@@ -99,7 +98,7 @@ async function findHead(
 }
 
 async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
-  return !name.startsWith('-') && (await tryGit(mirror, 'check-ref-format', `refs/heads/${name}`)) !== null;
+  return !name.startsWith('-') && (await tryGit(mirror, ['check-ref-format', `refs/heads/${name}`])) !== null;
 }
 
 /**
@@ -127,18 +126,19 @@ export async function withoutOthersWork(
   base: LeaseBase,
 ): Promise<SubmittedChange> {
   const later = await parting(mirror, change.head, pushedBase(base));
-  const isLater = later && (await tryGit(mirror, 'merge-base', '--is-ancestor', change.base, later)) !== null;
+  const isLater =
+    later && (await tryGit(mirror, ['merge-base', '--is-ancestor', change.base, later])) !== null;
   if (!isLater) return change;
   return { ...change, base: later, files: await changedFiles(mirror, later, change.head) };
 }
 
 /** The newest commit that two others have below them; null where there is none. */
 export async function parting(mirror: GitPlace, head: string, commit: string | null): Promise<string | null> {
-  return commit && (await tryGit(mirror, 'merge-base', commit, head));
+  return commit && (await tryGit(mirror, ['merge-base', commit, head]));
 }
 
 export async function changedFiles(mirror: GitPlace, base: string, head: string): Promise<ChangedFile[]> {
-  const answer = await runGit(mirror, 'diff-tree', '-r', '-z', '--no-renames', base, head);
+  const answer = await askGit(mirror, ['diff-tree', '-r', '-z', '--no-renames', base, head]);
   const parts = answer.split('\0');
   const files: ChangedFile[] = [];
   for (let index = 0; index + 1 < parts.length; index += 2) {
@@ -146,7 +146,7 @@ export async function changedFiles(mirror: GitPlace, base: string, head: string)
     const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
     // That of a submodule is a commit, which another repository holds.
     const before = modeBefore === `:${SUBMODULE}` ? null : old;
-    const linksTo = mode === LINK ? await runGit(mirror, 'cat-file', 'blob', after!) : null;
+    const linksTo = mode === LINK ? await askGit(mirror, ['cat-file', 'blob', after!]) : null;
     files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
   }
   return files;

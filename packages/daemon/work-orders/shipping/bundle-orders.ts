@@ -16,7 +16,6 @@ import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
 import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
-import { runGit } from '../../repositories/run-git.ts';
 import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -207,12 +206,11 @@ async function assertNewBranch(mirror: GitPlace, branch: string, kind: string): 
  * settings that an agent can write.
  */
 async function lfsFilesToSend(mirror: GitPlace, commit: string): Promise<string[]> {
-  const paths = await runGit(
-    mirror,
+  const paths = await askGit(mirror, [
     ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d'],
     // What git has in place of such a file.
     ...['-G^oid sha256:', commit, '--not', '--remotes=origin'],
-  );
+  ]);
   return [...new Set(paths.split('\0').filter(Boolean))];
 }
 

@@ -9,7 +9,7 @@ import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { BranchMove } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
-import type { GitPlace } from '../../repositories/git-process.ts';
+import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
 import {
   commitsIn,
@@ -19,7 +19,6 @@ import {
   type Ref,
   readRefs,
 } from '../../repositories/refs.ts';
-import { runGit, tryGit } from '../../repositories/run-git.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
@@ -75,7 +74,7 @@ export async function branchMoveOf(
  */
 async function isKeptAsChecked(mirror: GitPlace, refs: readonly Ref[], checked: string): Promise<boolean> {
   if (refs.some(({ commit }) => commit === checked)) return true;
-  const merges = await tryGit(mirror, 'log', '--all', '--merges', '--format=%P', `^${checked}`);
+  const merges = await tryGit(mirror, ['log', '--all', '--merges', '--format=%P', `^${checked}`]);
   return (merges ?? '').split('\n').some((parents) => parents.split(' ').slice(1).includes(checked));
 }
 
@@ -94,7 +93,7 @@ export async function comingAlong(
   const known = found.get(pushed) ?? found.get(own);
   // An agent can have moved the base branch of this computer while it took the order, and back.
   const bases = [...onto, ...works.flatMap(({ base_commit }) => base_commit ?? [])];
-  const lines = async (...args: string[]) => (await runGit(mirror, ...args)).split('\n').filter(Boolean);
+  const lines = async (...args: string[]) => (await askGit(mirror, args)).split('\n').filter(Boolean);
   const below =
     known && bases.length > 0 ? await lines('log', '--format=%H%x00%h %s', ...bases, '--not', known) : [];
   // The work itself can lie on the base branch.

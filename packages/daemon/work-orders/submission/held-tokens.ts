@@ -2,8 +2,7 @@ import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { GitPlace } from '../../repositories/git-process.ts';
-import { runGit } from '../../repositories/run-git.ts';
+import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readBlobs } from '../repository/read-blobs.ts';
 import type { SubmittedChange } from '../repository/submitted-change.ts';
 
@@ -19,7 +18,7 @@ export async function assertHoldsNoToken(
   mirror: GitPlace,
   { base, head }: SubmittedChange,
 ): Promise<void> {
-  const list = await runGit(mirror, 'rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`);
+  const list = await askGit(mirror, ['rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`]);
   const listed = list.split('\n').flatMap((line) => {
     const [, object, path = ''] = /^(\w+) ?(.*)$/.exec(line) ?? [];
     return object ? { object, path } : [];

@@ -2,8 +2,7 @@ import { closeSync, mkdirSync, openSync, readFileSync, rmSync, symlinkSync, writ
 import { dirname, join } from 'node:path';
 import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
-import type { GitPlace } from '../../../repositories/git-process.ts';
-import { runGit } from '../../../repositories/run-git.ts';
+import { askGit, type GitPlace } from '../../../repositories/git-process.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
 import { CannotBuild } from './cannot-build.ts';
 
@@ -62,7 +61,7 @@ function makeLink(path: string): void {
 /** A text file of a commit; null when it has none at that path. A link's text is where it leads. */
 export async function fileAt(mirror: GitPlace, commit: string, path: string): Promise<string | null> {
   try {
-    return await runGit(mirror, 'cat-file', 'blob', `${commit}:${path}`);
+    return await askGit(mirror, ['cat-file', 'blob', `${commit}:${path}`]);
   } catch (error) {
     if (error instanceof GitFailure && /does not exist|exists on disk|bad file/.test(error.said)) return null;
     throw error;
@@ -86,7 +85,7 @@ function lacking(where: string): string {
 
 /** Without submodules, whose files are in other repositories. */
 async function filesOf(mirror: GitPlace, commit: string): Promise<TreeFile[]> {
-  const answer = await runGit(mirror, 'ls-tree', '-r', '-l', '-z', '--full-tree', commit);
+  const answer = await askGit(mirror, ['ls-tree', '-r', '-l', '-z', '--full-tree', commit]);
   const files = answer
     .split('\0')
     .filter(Boolean)

@@ -42,9 +42,9 @@ export async function fillFromSite(
   const branches = refsIn(await askGit(place, ['ls-remote', '--heads', folder]));
   const gone = known.filter(({ name }) => !branches.has(name));
   await drop(mirror, gone);
-  // One name that isn't there would fail the fetch.
   const here = await commitsIn(mirror, commits);
   const elsewhere = commits.filter((name) => !here.has(name));
+  // One that isn't there either would fail the fetch.
   const lost = [...(await commitsIn(site.place, elsewhere)).values()];
   // With an "origin", a line in the repository's list of where its history begins could hide what lies below the work.
   const fetch = [...FETCH, ...(code.origin === NO_ORIGIN ? ['--update-shallow'] : []), folder];

@@ -91,7 +91,7 @@ export function gitEnvironment({ env }: GitPlace): NodeJS.ProcessEnv {
     ...Object.fromEntries(inherited),
     GIT_ALLOW_PROTOCOL: 'none',
     GIT_TERMINAL_PROMPT: '0',
-    // They would show another history than the one that is pushed.
+    // What replaces others shows another history than the one that is pushed.
     GIT_NO_REPLACE_OBJECTS: '1',
     // What git says is told apart by its words.
     LC_ALL: 'C',

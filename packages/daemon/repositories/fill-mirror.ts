@@ -28,12 +28,14 @@ const UNSOUND: readonly GitProblem[] = ['folder_gone', 'repository_gone', 'repos
 
 /**
  * Gives a mirror the branches that a site's repository has now, and commits that may be on none of them. Answers the names
- * of those that it couldn't take, since they are damaged, or lack what only "origin" has.
+ * of those that it couldn't take, since they are damaged, or lack what only "origin" has. Git takes all or nothing, so these
+ * keep it from the rest, unless that is taken in parts.
  */
 export async function fillFromSite(
   mirror: GitPlace,
   code: SiteCode,
   commits: readonly string[],
+  inParts: boolean,
 ): Promise<string[]> {
   using site = await openRepository(code);
   const { folder } = site.place;
@@ -48,14 +50,24 @@ export async function fillFromSite(
   const lost = [...(await commitsIn(site.place, elsewhere)).values()];
   // With an "origin", a line in the repository's list of where its history begins could hide what lies below the work.
   const fetch = [...FETCH, ...(code.origin === NO_ORIGIN ? ['--update-shallow'] : []), folder];
-  await halfByHalf([...lost, ...refspecsOf(lacking(known, branches))], (refspecs) =>
-    askGit(place, fetch, LONGEST_MS, refspecs.join('\n')),
-  );
+  const take = async (refspecs: readonly string[]): Promise<void> => {
+    if (refspecs.length === 0) return;
+    try {
+      await askGit(place, fetch, LONGEST_MS, refspecs.join('\n'));
+    } catch (error) {
+      if (!(error instanceof GitFailure && error.isNo)) throw error;
+      if (!inParts || refspecs.length === 1) return;
+      const half = Math.ceil(refspecs.length / 2);
+      await take(refspecs.slice(0, half));
+      await take(refspecs.slice(half));
+    }
+  };
+  await take([...lost, ...refspecsOf(lacking(known, branches))]);
   const after = await readRefs(mirror);
   const damaged = lacking(after, branches);
   // What they were before would hide that they have moved.
   const moved = after.filter(({ name }) => damaged.has(name));
-  await drop(mirror, moved);
+  if (inParts) await drop(mirror, moved);
   const taken = await commitsIn(mirror, lost);
   return [...damaged.keys(), ...lost.filter((name) => !taken.has(name))];
 }
@@ -104,23 +116,6 @@ async function soundRefs(mirror: GitPlace, objectFormat: string): Promise<Ref[]>
   const kind = ['--bare', '--template=', '--initial-branch=none', `--object-format=${objectFormat}`];
   await askGit(mirror, ['init', '--quiet', ...kind]);
   return [];
-}
-
-/** Git takes all or nothing, and what is damaged is to keep nobody from the rest. */
-async function halfByHalf(
-  refspecs: readonly string[],
-  fetch: (refspecs: readonly string[]) => Promise<unknown>,
-): Promise<void> {
-  if (refspecs.length === 0) return;
-  try {
-    await fetch(refspecs);
-  } catch (error) {
-    if (!(error instanceof GitFailure && error.isNo)) throw error;
-    if (refspecs.length === 1) return;
-    const half = Math.ceil(refspecs.length / 2);
-    await halfByHalf(refspecs.slice(0, half), fetch);
-    await halfByHalf(refspecs.slice(half), fetch);
-  }
 }
 
 function isOwn({ name }: Ref): boolean {

@@ -86,31 +86,32 @@ export class Mirrors {
 
   /** The mirror of a site's repository as that is now, with a commit that may be on none of its branches. */
   async follow(code: SiteCode, commit: string | null = null): Promise<Mirror> {
-    const fromSite = () => inTime(this.#fillFromSite(code, commit), PATIENCE_MS, 'repository_copied');
-    const lacking = await fromSite();
+    const fromSite = (inParts: boolean) =>
+      inTime(this.#fillFromSite(code, commit, inParts), PATIENCE_MS, 'repository_copied');
+    const lacking = await fromSite(false);
     const asked = inTime(this.#fillFromOrigin(code), PATIENCE_WITH_ORIGIN_MS, 'remote_silent');
     const origin = await asked.then((hasOrigin) => (hasOrigin ? 'asked' : 'none'), asProblem);
-    // What a repository lacks, "origin" may have given by now.
-    const damaged = lacking.length > 0 && origin === 'asked' ? await fromSite() : lacking;
+    // What many branches lack, "origin" may have given by now.
+    const damaged = lacking.length > 0 ? await fromSite(true) : [];
     return { ...this.#placeOf(code), origin, damaged };
   }
 
   /** The mirror as it is, once it has a commit. Waits for that as long as it takes. */
   async withCommit(code: SiteCode, commit: string): Promise<GitPlace> {
     const mirror = this.#placeOf(code);
-    const fromSite = () => this.#fillFromSite(code, commit);
-    for (const fill of [fromSite, () => this.#fillFromOrigin(code), fromSite]) {
+    const fromSite = (inParts: boolean) => () => this.#fillFromSite(code, commit, inParts);
+    for (const fill of [fromSite(false), () => this.#fillFromOrigin(code), fromSite(true)]) {
       if (isThere(mirror) && (await commitsIn(mirror, [commit])).size > 0) break;
       await fill();
     }
     return mirror;
   }
 
-  #fillFromSite(code: SiteCode, commit: string | null): Promise<string[]> {
+  #fillFromSite(code: SiteCode, commit: string | null, inParts: boolean): Promise<string[]> {
     return this.#inTurn(code, 'site', (mirror) => {
       const known = this.#ordersOf(code).flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
       const commits = [...new Set([commit, ...known])].filter((each) => typeof each === 'string');
-      return fillFromSite(mirror, code, commits);
+      return fillFromSite(mirror, code, commits, inParts);
     });
   }
 

@@ -48,8 +48,10 @@ export async function fillFromSite(
   const elsewhere = commits.filter((name) => !here.has(name));
   // One that isn't there either would fail the fetch.
   const lost = [...(await commitsIn(site.place, elsewhere)).values()];
-  // With an "origin", a line in the repository's list of where its history begins could hide what lies below the work.
-  const fetch = [...FETCH, ...(code.origin === NO_ORIGIN ? ['--update-shallow'] : []), folder];
+  // A line in the repository's list of where its history begins can hide what lies below the work. So that list counts only
+  // for what can't be had without it, and where there is no "origin" that knows better.
+  const isCutOff = inParts && code.origin === NO_ORIGIN;
+  const fetch = [...FETCH, ...(isCutOff ? ['--update-shallow'] : []), folder];
   const take = async (refspecs: readonly string[]): Promise<void> => {
     if (refspecs.length === 0) return;
     try {

@@ -219,6 +219,10 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
     expect(mirror.origin).toMatchObject({ details: { reason } });
     expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);
   }
+  // Nor from removing the site.
+  const began = performance.now();
+  await mirrors.deleteUnneeded();
+  expect(performance.now() - began).toBeLessThan(5_000);
 });
 
 test('the base branch is the one that "origin" names, whatever the site’s repository says', async () => {

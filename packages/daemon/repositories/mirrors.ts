@@ -42,6 +42,8 @@ export class Mirrors {
   readonly #stores: WorkspaceManager;
   readonly #stopping: AbortSignal;
   readonly #turns = new Turns();
+  /** Ends the git that has a turn. */
+  readonly #ends = new Map<string, AbortController>();
   /** What waits to ask "origin" serves whoever wants the same by then. */
   readonly #waiting = new Map<string, Promise<boolean>>();
 
@@ -77,7 +79,10 @@ export class Mirrors {
     for (const name of globSync(`${DIRNAME}/*`, { cwd: layout.root })) {
       const mirror = join(layout.root, name);
       if (isNeeded(mirror)) continue;
-      await this.#turns.take({ [turnOf(mirror, 'site')]: 1, [turnOf(mirror, 'origin')]: 1 }, async () => {
+      const turns = [turnOf(mirror, 'site'), turnOf(mirror, 'origin')];
+      // Or a host that hangs would keep the site from being removed.
+      for (const turn of turns) this.#ends.get(turn)?.abort();
+      await this.#turns.take(Object.fromEntries(turns.map((turn) => [turn, 1])), async () => {
         // The owner may have chosen the same code folder again.
         if (!isNeeded(mirror)) await rm(mirror, { recursive: true, force: true, maxRetries: 5 });
       });
@@ -135,14 +140,18 @@ export class Mirrors {
     work: (mirror: GitPlace) => Promise<Result>,
   ): Promise<Result> {
     const mirror = this.#placeOf(code);
-    return this.#turns.take({ [turnOf(mirror.folder, source)]: 1 }, async () => {
+    const turn = turnOf(mirror.folder, source);
+    return this.#turns.take({ [turn]: 1 }, async () => {
       this.#clearUp(mirror.folder, source);
       using disk = watchDisk(mirror.folder);
+      const end = new AbortController();
+      this.#ends.set(turn, end);
       try {
-        return await work({ ...mirror, signal: AbortSignal.any([this.#stopping, disk.signal]) });
+        return await work({ ...mirror, signal: AbortSignal.any([this.#stopping, disk.signal, end.signal]) });
       } catch (error) {
         throw disk.signal.aborted ? new GitFailure('no_room') : error;
       } finally {
+        this.#ends.delete(turn);
         this.#clearUp(mirror.folder, source);
       }
     });

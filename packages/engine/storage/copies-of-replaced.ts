@@ -23,7 +23,7 @@ export function copiesOfReplaced(dataDir: string): KeptCopy[] {
 }
 
 /** Keeps a replaced database, to which only its links still lead, as "control-until-20261208T140530Z.db" beside it. */
-export function keepReplaced(database: string, files: readonly { path: string; link: string }[]): void {
+export function keepCopy(database: string, files: readonly { path: string; link: string }[]): void {
   const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
   for (const { path, link } of files) quietly(() => linkSync(link, path.replace(database, copy)));
   // To open and close it brings its log into it. Whoever gives it another name would leave that behind.

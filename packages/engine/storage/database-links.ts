@@ -1,6 +1,6 @@
 import { existsSync, linkSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
-import { keepReplaced } from './copies-of-replaced.ts';
+import { keepCopy } from './copies-of-replaced.ts';
 import { fileIdentity } from './file-identity.ts';
 import { fileState } from './managed-store.ts';
 import { orNothing } from './or-nothing.ts';
@@ -14,9 +14,12 @@ type LinkedFile = { path: string; link: string };
 
 /**
  * Second names, as hard links, of the databases that a service has open, since another program may delete or replace
- * them. The service makes them as it starts (`keep`). While it runs, what was deleted gets its first name back
- * (`putBack`). The rest waits until nobody has the databases open (`settle`): until the service ends or, where it was
- * killed, until the next start. Drives without hard links go without.
+ * them. Drives without hard links go without. In the order of a service's life:
+ *
+ * 1. `settle` makes good what happened to the databases since the service before was killed.
+ * 2. `keep` makes the links.
+ * 3. `putBack` gives what is deleted its first name back, while the databases are open.
+ * 4. `drop` makes good the rest once they are closed, and takes the links away.
  */
 export class DatabaseLinks {
   readonly #root: string;
@@ -28,6 +31,19 @@ export class DatabaseLinks {
   constructor(root: string, claim = lastClaimOn(root)) {
     this.#root = root;
     this.#folder = join(root, LINKS_DIRNAME, claim);
+  }
+
+  /** Only while nobody has the databases open. A killed service's links stay until the next one makes its own. */
+  settle(): void {
+    this.#returnLogs();
+    const isOwn = this.#open.length > 0;
+    const [, , lock] = this.#filesOf(join(this.#root, LOCK));
+    // In a copy of the folder, in which nothing was replaced, the lock isn't the linked one either.
+    this.#keepReplaced(isOwn || isSameFile(lock));
+    // Another copy of the whole folder, put over this one, brings the lock of another claim.
+    const others = isOwn ? [] : claimsOn(this.#root).map((claim) => new DatabaseLinks(this.#root, claim));
+    for (const other of others) other.#keepReplaced(false);
+    this.putBack();
   }
 
   /** Links these databases and no others, in which deleted data would live on. */
@@ -61,14 +77,14 @@ export class DatabaseLinks {
 
   /** Whether databases were deleted that the next start puts back. */
   areNeeded(): boolean {
-    return this.#databases().some((database) => this.#isDeleted(database));
+    return this.#databases().some((database) => isDeleted(this.#filesOf(database)[2]));
   }
 
   /** Gives deleted databases, or these of them, their names again, each with its own log. */
   putBack(databases: readonly string[] = this.#databases()): void {
     for (const database of databases) {
       const files = this.#filesOf(database);
-      if (this.#isDeleted(database)) {
+      if (isDeleted(files[2])) {
         createPrivateFolder(dirname(database));
         files.forEach(giveName);
       } else if (!isSameFile(files[2])) {
@@ -78,55 +94,39 @@ export class DatabaseLinks {
     }
   }
 
-  /** Makes good what was done to the databases, and takes this service's links away. Only while nobody has them open. */
-  settle(): void {
-    const isOwn = this.#open.length > 0;
-    for (const claim of isOwn ? [] : claimsOn(this.#root)) {
-      // A copy of the folder brings its own lock.
-      if (claim !== basename(this.#folder)) new DatabaseLinks(this.#root, claim).#makeWay();
-    }
-    if (!existsSync(this.#folder)) return;
-    const linked = statSync(this.#folder);
-    this.putBack();
-    // In a copy of the folder, in which nothing was replaced, the lock isn't the linked one either.
-    const isCopy = !isOwn && !isSameFile(this.#filesOf(join(this.#root, LOCK))[2]);
-    for (const database of this.#databases()) {
-      const files = this.#filesOf(database);
-      const [log, , file] = files;
-      if (!isSameFile(file)) {
-        if (!isCopy && basename(database) !== LOCK) keepReplaced(database, files);
-      } else if (fileState(log.path) !== null && fileState(log.link) === null) {
-        // An older file that was copied into this one can bring its time of writing along, but not its time of change.
-        // Further links, as of snapshots, change that as well, and so does a copy of the whole folder, which shows in the
-        // times of the links' own.
-        const { mtimeMs, ctimeMs, nlink } = statSync(database);
-        const isChanged = nlink === 2 && linked.ctimeMs === linked.mtimeMs && ctimeMs > linked.ctimeMs;
-        if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) files.forEach(giveName);
-      }
-    }
-    // Those of a killed service stay until the next one makes its own.
-    if (!isOwn) return;
+  /** Once the databases are closed. */
+  drop(): void {
+    this.settle();
     rmSync(this.#folder, { recursive: true, force: true });
     quietly(() => rmdirSync(dirname(this.#folder)));
   }
 
-  /** After another copy of the whole folder was put over this one: keeps what it replaced, and not the logs that it left. */
-  #makeWay(): void {
+  /** Gives logs their names again that were deleted without their databases, unless those were changed since. */
+  #returnLogs(): void {
+    const links = statSync(this.#folder, { throwIfNoEntry: false });
     for (const database of this.#databases()) {
-      const files = this.#filesOf(database);
-      const [log, , file] = files;
-      const isLogLeft = existsSync(log.path) && isSameFile(log);
-      if (!isLogLeft || isSameFile(file) || this.#isDeleted(database)) continue;
-      // In this order, a start that is killed in between is made up for by the next.
-      keepReplaced(database, files);
-      this.putBack([database]);
+      const [log, , file] = this.#filesOf(database);
+      if (!links || !isSameFile(file) || !isDeleted(log)) continue;
+      // An older file that was copied into this one can bring its time of writing along, but not its time of change.
+      // Further links, as of snapshots, change that as well, and so does a copy of the whole folder, which shows in the
+      // times of the links' own.
+      const { mtimeMs, ctimeMs, nlink } = statSync(database);
+      const isChanged = nlink === 2 && links.ctimeMs === links.mtimeMs && ctimeMs > links.ctimeMs;
+      if (statSync(log.link).mtimeMs > (isChanged ? ctimeMs : mtimeMs)) giveName(log);
     }
   }
 
-  /** Some programs leave an empty file in its place. */
-  #isDeleted(database: string): boolean {
-    const { path, link } = this.#filesOf(database)[2];
-    return fileState(path) !== null && fileState(link) === null;
+  /** Keeps copies of databases that others took the place of, and takes away the logs that would be played into those. */
+  #keepReplaced(isAtHome: boolean): void {
+    for (const database of this.#databases()) {
+      const files = this.#filesOf(database);
+      const [log, , file] = files;
+      const isReplaced = !isSameFile(file) && !isDeleted(file) && basename(database) !== LOCK;
+      const isLogLeft = existsSync(log.path) && isSameFile(log);
+      if (!isReplaced || !(isAtHome || isLogLeft)) continue;
+      this.putBack([database]);
+      keepCopy(database, files);
+    }
   }
 
   #databases(): string[] {
@@ -160,6 +160,11 @@ function lastClaimOn(root: string): string {
 
 function isSameFile({ path, link }: LinkedFile): boolean {
   return fileIdentity(path) === fileIdentity(link);
+}
+
+/** Some programs leave an empty file in its place. */
+function isDeleted({ path, link }: LinkedFile): boolean {
+  return fileState(path) !== null && fileState(link) === null;
 }
 
 /** Once linked, a file stays so: what took the place of an open one is another program's. */

@@ -94,7 +94,7 @@ export class WorkspaceManager {
       const stores = await openStores(layout, schemas, options);
       return new WorkspaceManager({ layout, lock, links, schemas, ...stores });
     } catch (error) {
-      quietly(() => links.settle());
+      quietly(() => links.drop());
       lock?.release();
       const note = movedAsideNote(layout.root);
       if (note && error instanceof AppError) {
@@ -191,7 +191,7 @@ export class WorkspaceManager {
       quietly(() => saveDamage(this.control, this.layout.gscDb, warehouseProblems));
     }
     quietly(() => this.control.close());
-    quietly(() => this.#links.settle());
+    quietly(() => this.#links.drop());
     quietly(() => this.#openFolder.closeSync());
     this.lock?.release();
   }

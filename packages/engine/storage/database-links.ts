@@ -124,8 +124,9 @@ export class DatabaseLinks {
       const isReplaced = !isSameFile(file) && !isDeleted(file) && basename(database) !== LOCK;
       const isLogLeft = existsSync(log.path) && isSameFile(log);
       if (!isReplaced || !(isAtHome || isLogLeft)) continue;
-      this.putBack([database]);
+      // In this order, a start that is killed in between is made up for by the next.
       keepCopy(database, files);
+      this.putBack([database]);
     }
   }
 

@@ -102,7 +102,7 @@ function missingStoreRecovery(stores: MissingStore[]): { next: string; recovery:
 
 /** The newer one's logs would stay there, and be played into the older databases. */
 export const COPY_INTO_EMPTY =
-  'If you copied an older data folder over a newer one, copy it again into an empty folder.';
+  'If you copied an older data folder over this one, move this one elsewhere first, then copy the older one again.';
 
 /** SQLite's checks for damage. The second one compares the indexes with their tables as well, and takes far longer. */
 export type DatabaseCheck = 'quick_check' | 'integrity_check';

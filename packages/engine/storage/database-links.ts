@@ -54,7 +54,11 @@ export class DatabaseLinks {
       if (!existsSync(this.#folder)) rmSync(dirname(this.#folder), { recursive: true, force: true });
       quietly(() => createPrivateFolder(this.#folder));
       for (const other of this.#databases()) if (!databases.includes(other)) this.forget(other);
-      for (const database of databases) this.#filesOf(database).forEach(addLink);
+      for (const files of databases.map((database) => this.#filesOf(database))) {
+        // SQLite makes the log anew. What took the place of a linked database is another program's.
+        const isReplaced = existsSync(files[2].link) && !isSameFile(files[2]);
+        for (const file of files) if (!isReplaced || !existsSync(file.link)) addLink(file);
+      }
     }
     const files = databases.flatMap((database) => {
       const [log, , file] = this.#filesOf(database);
@@ -168,9 +172,9 @@ function isDeleted({ path, link }: LinkedFile): boolean {
   return fileState(path) !== null && fileState(link) === null;
 }
 
-/** Once linked, a file stays so: what took the place of an open one is another program's. */
 function addLink(file: LinkedFile): void {
-  if (existsSync(file.link)) return;
+  if (!existsSync(file.path) || isSameFile(file)) return;
+  rmSync(file.link, { force: true });
   quietly(() => linkSync(file.path, file.link));
   // A symbolic link may lead elsewhere from there.
   if (!isSameFile(file)) rmSync(file.link, { force: true });

@@ -33,6 +33,8 @@ import { get } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import { reserveSpend } from '../spend/reserve-spend.ts';
+import { APPLICATION_IDS } from '../sqlite-file.ts';
+import { STORAGE_BOOTSTRAP_CONFIG_KEY } from './open-stores.ts';
 
 /** Another process that opens the workspace and keeps it. Answers once it is about to. */
 async function startHolder(dataDir: string) {
@@ -78,8 +80,22 @@ test('a first start that is killed at any moment is finished by the next one', a
       await once(child, 'exit');
       const manager = await openWorkspace({ dataDir });
       expect(manager.verifyActiveGeneration()).toBe(schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION));
+      expect(manager.lostFiles()).toEqual([]);
     }),
   );
+});
+
+test('a log that a first start left, and the next one replaces, is not taken for lost', async () => {
+  const manager = await openWorkspace();
+  setConfig(manager.control, STORAGE_BOOTSTRAP_CONFIG_KEY, 'pending');
+  manager.close();
+  const { activeWorkspaceDbPath, layout } = manager;
+  const begun = join(temporaryFolder(), 'begun.db');
+  using db = new DatabaseSync(begun);
+  db.exec(`PRAGMA application_id = ${APPLICATION_IDS.workspace}; PRAGMA journal_mode = WAL`);
+  db.exec('CREATE TABLE first (text); DROP TABLE first');
+  for (const end of ['', '-wal']) copyFileSync(begun + end, activeWorkspaceDbPath + end);
+  expect((await openWorkspace({ dataDir: layout.root })).lostFiles()).toEqual([]);
 });
 
 test('a second process is let in only once the first is gone', async () => {

@@ -51,20 +51,23 @@ export async function fillFromSite(
   // A line in the repository's list of where its history begins can hide what lies below the work. So that list counts only
   // for what can't be had without it, and where there is no "origin" that knows better.
   const isCutOff = inParts && code.origin === NO_ORIGIN;
-  const fetch = [...FETCH, ...(isCutOff ? ['--update-shallow'] : []), folder];
-  const take = async (refspecs: readonly string[]): Promise<void> => {
+  const take = async (refspecs: readonly string[], ...options: string[]): Promise<void> => {
     if (refspecs.length === 0) return;
     try {
-      await askGit(place, fetch, LONGEST_MS, refspecs.join('\n'));
+      await askGit(place, [...FETCH, ...options, folder], LONGEST_MS, refspecs.join('\n'));
     } catch (error) {
       if (!(error instanceof GitFailure && error.isNo)) throw error;
       if (!inParts || refspecs.length === 1) return;
       const half = Math.ceil(refspecs.length / 2);
-      await take(refspecs.slice(0, half));
-      await take(refspecs.slice(half));
+      await take(refspecs.slice(0, half), ...options);
+      await take(refspecs.slice(half), ...options);
     }
   };
-  await take([...lost, ...refspecsOf(lacking(known, branches))]);
+  await take([...lost, ...refspecsOf(lacking(known, branches))], ...(isCutOff ? ['--update-shallow'] : []));
+  // A history that is damaged far back, and that nobody else has, is still good to work on.
+  for (const depth of isCutOff ? [100, 10, 3] : []) {
+    await take(refspecsOf(lacking(await readRefs(mirror), branches)), '--update-shallow', `--depth=${depth}`);
+  }
   const after = await readRefs(mirror);
   const damaged = lacking(after, branches);
   // What they were before would hide that they have moved.

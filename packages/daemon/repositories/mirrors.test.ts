@@ -179,6 +179,20 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   expect(existsSync(join(mirror.folder, 'objects/pack/tmp_pack_1'))).toBe(false);
 });
 
+test('without an "origin", a history that is damaged far back is copied from where it is sound', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const lost = repository.commit({ 'a.md': 'Two\n' });
+  for (const text of ['Three\n', 'Four\n', 'Five\n']) repository.commit({ 'a.md': text });
+  repository.branch('work', { 'a.md': 'Six\n' });
+  rmSync(join(repository.folder, '.git/objects', lost.slice(0, 2), lost.slice(2)));
+  repository.git('remote', 'remove', 'origin');
+  const { mirror } = await mirrorOf(repository.folder);
+  expect(mirror).toMatchObject({ origin: 'none', damaged: [] });
+  expect(await askGit(mirror, ['merge-base', 'main', 'work'])).toBe(
+    `${repository.git('rev-parse', 'main')}\n`,
+  );
+});
+
 test('a mirror that git can’t read, or that was of another kind of repository, begins anew', async () => {
   const repository = new SiteRepository({ 'a.md': 'One\n' });
   const { mirror, mirrors } = await mirrorOf(repository.folder);

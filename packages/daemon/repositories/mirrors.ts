@@ -149,10 +149,11 @@ export class Mirrors {
       try {
         return await work({ ...mirror, signal: AbortSignal.any([this.#stopping, disk.signal, end.signal]) });
       } catch (error) {
+        // At once, since it may have filled the drive.
+        this.#clearUp(mirror.folder, source);
         throw disk.signal.aborted ? new GitFailure('no_room') : error;
       } finally {
         this.#ends.delete(turn);
-        this.#clearUp(mirror.folder, source);
       }
     });
   }

@@ -49,7 +49,7 @@ function unstartedWork(
       title: reason.message.replace(/\.$/, ''),
       detail: [
         `Nothing has been collected, watched or backed up since ${from}.`,
-        withOwnCommand(reason.next ?? ''),
+        ...(reason.next ? [withOwnCommand(reason.next)] : []),
         'The service also tries again by itself, every few minutes.',
       ].join(' '),
       occurrence: since,

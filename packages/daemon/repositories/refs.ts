@@ -1,4 +1,4 @@
-import { askGit, type GitPlace } from './git-process.ts';
+import { askGit, type GitPlace, tryGit } from './git-process.ts';
 
 /** The branches of the repository itself, and those that "origin" has. */
 export const OWN_BRANCHES = 'refs/heads/';
@@ -36,6 +36,11 @@ export async function commitsIn(
   const answer = await askGit(place, ['cat-file', '--batch-check=%(objectname)'], undefined, lines);
   const found = answer.split('\n').map((line, at) => [names[at], line] as const);
   return new Map(found.filter((pair): pair is [string, string] => /^[\da-f]+$/.test(pair[1])));
+}
+
+/** Whether a history has a commit in it, or ends there. */
+export async function isPartOf(place: GitPlace, commit: string, history: string): Promise<boolean> {
+  return (await tryGit(place, ['merge-base', '--is-ancestor', commit, history])) !== null;
 }
 
 /** The branch that the site is deployed from, as far as the repository tells. */

@@ -60,6 +60,7 @@ test('work that has passed can be changed once the owner has made it ready again
 
   repository.git('switch', '-q', 'main');
   repository.commit({ 'menu.md': '# Our menu\n' });
+  repository.git('push', '-q', 'origin', 'main');
   await expect(bundle()).rejects.toMatchObject({ next: expect.stringContaining('“Make ready again”') });
   await ask('workOrders.releaseLease', { id });
   await ada.call('workOrders.claim', { id, action: 'claim' });
@@ -69,7 +70,7 @@ test('work that has passed can be changed once the owner has made it ready again
   expect((await bundle()).notes).toContain('Merges 1 Work Order');
 });
 
-test('the owner is told when a branch moves after its check, and what else a release takes along', async () => {
+test('the owner is told when a branch moves after its check', async () => {
   const { repository, siteUid, add, ada, ask } = await siteWithAgent();
   const id = await add();
   const checked = repository.branch('menu', { 'menu.md': '# Menu of today\n' });
@@ -111,22 +112,14 @@ test('the owner is told when a branch moves after its check, and what else a rel
   expect(await move()).toBe('moved');
   repository.git(...pushed, `${checked}:refs/pull/7/head`);
   expect(await move()).toBeUndefined();
-
-  repository.commit({ 'about.md': '# Licence PL 9999\n' });
-  // An agent's branch, which the owner holds back.
-  repository.git('push', '-q', 'origin', 'main:held');
-  expect(await told()).toEqual([
-    'These commits come along, which are not on the pushed main:',
-    expect.stringMatching(/^[\da-f]+ Change the site$/),
-  ]);
-  repository.git('push', '-q', 'origin', 'main');
-  expect(await told()).toEqual([]);
 });
 
 test('commits that were no part of the check are named before they are merged, and what was checked is not', async () => {
   const { repository, siteUid, add, ada, ask } = await siteWithAgent();
   const [id, onMain] = [await add(), await add()];
   const below = expect.stringContaining(repository.commit({ 'about.md': '$499\n' }).slice(0, 7));
+  // An agent's branch, which the owner holds back.
+  repository.git('push', '-q', 'origin', 'main:held');
   repository.branch('menu', { 'menu.md': '# Menu of today\n' });
   await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
   const news = async () => (await ask('workOrders.submission', { id, withBranch: true })).comesAlong;
@@ -137,11 +130,15 @@ test('commits that were no part of the check are named before they are merged, a
   await ada.call('workOrders.submit', { id: onMain, branchName: 'main', async: false });
   const told = async (workOrderId: string, dryRun: boolean) => {
     const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [workOrderId], dryRun });
+    repository.git('fetch', '-q');
     return notes.split('These commits come along, which are not on the pushed main:\n')[1]?.split('\n');
   };
   expect(await told(onMain, true)).toEqual([below]);
-  const later = expect.stringContaining(repository.commit({ 'hours.md': '24 hours\n' }).slice(0, 7));
-  expect(await told(onMain, false)).toEqual([later, below]);
+  // Whatever comes onto the base branch of this computer after the trial stays there.
+  repository.commit({ 'hours.md': '24 hours\n' });
+  expect(await told(onMain, false)).toEqual([below]);
+  const [release] = repository.git('branch', '--remotes', '--list', 'origin/seo/*').split('\n');
+  expect(repository.git('show', `${release!.trim()}:hours.md`)).toBe('# Hours');
   repository.git('push', '-q', 'origin', 'main');
   expect(await news()).toBeUndefined();
   // On another computer it is taken back, of which this one has not heard.

@@ -64,6 +64,7 @@ test.each<[string, change: (repository: SiteRepository, stranger: string) => voi
     expect(stranger.git('ls-remote', 'origin')).not.toContain('release');
 
     for (const repo_path of [null, repository.folder]) await ask('sites.update', { siteUid, repo_path });
+    repository.git('push', '-q', '--force', stranger.remote, 'main');
     expect((await release(false)).notes).toContain('and pushed it');
     expect(stranger.git('ls-remote', 'origin')).toContain('release');
   },

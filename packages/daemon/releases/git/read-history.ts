@@ -3,7 +3,7 @@ import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GitFailure, type GitProblem } from '../../repositories/git-failure.ts';
 import { askGit } from '../../repositories/git-process.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
-import { deployRefOf, readRefs } from '../../repositories/refs.ts';
+import { deployRefOf, isPartOf, readRefs } from '../../repositories/refs.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 
 export interface GitCommit {
@@ -81,7 +81,7 @@ async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> 
       refs.length === 0 ? 'It has no commits yet.' : 'None of its branches is called main or master.';
     return { outcome: 'no_deploy_branch', reason };
   }
-  const isKnown = after !== null && (await isIn(git, after, ref.name));
+  const isKnown = after !== null && (await isPartOf(repository.place, after, ref.name));
   const log = await git(
     ...USUAL_LOG,
     'log',
@@ -99,7 +99,9 @@ async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> 
   const before = commits.length > MOST_COMMITS ? commits.shift()!.sha : null;
   const earlier: string[] = [];
   if (isKnown) {
-    for (const commit of maybeEarlier) if (await isIn(git, commit, after)) earlier.push(commit);
+    for (const commit of maybeEarlier) {
+      if (await isPartOf(repository.place, commit, after)) earlier.push(commit);
+    }
   }
   const top = `${ref.name}:${folder ?? ''}`;
   const topLevel = (await git('ls-tree', '--name-only', '-z', top)).split('\0').filter(Boolean);
@@ -119,20 +121,6 @@ async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> 
       ? await git('cat-file', 'blob', `${top.replace(/([^:/])$/, '$1/')}package.json`)
       : null,
   };
-}
-
-async function isIn(
-  git: (...args: string[]) => Promise<string>,
-  commit: string,
-  ref: string,
-): Promise<boolean> {
-  try {
-    await git('merge-base', '--is-ancestor', commit, ref);
-    return true;
-  } catch (error) {
-    if (error instanceof GitFailure) return false;
-    throw error;
-  }
 }
 
 function commitsIn(log: string): GitCommit[] {

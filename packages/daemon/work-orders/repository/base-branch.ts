@@ -1,6 +1,6 @@
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
-import { type GitPlace, tryGit } from '../../repositories/git-process.ts';
-import { deployRefOf, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
+import type { GitPlace } from '../../repositories/git-process.ts';
+import { deployRefOf, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import type { LeaseBase } from '../lease.ts';
 
 /** Where work on a site starts from at this moment: its base branch, with what is on this computer only. */
@@ -15,9 +15,7 @@ export async function baseOfWork(
   );
   const isBehind =
     own?.commit === pushed?.commit ||
-    (own &&
-      pushed &&
-      (await tryGit(repository, ['merge-base', '--is-ancestor', own.commit, pushed.commit])) !== null);
+    (own && pushed && (await isPartOf(repository, own.commit, pushed.commit)));
   const base = isBehind ? pushed : (own ?? pushed);
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
 }

@@ -2,7 +2,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
+import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { pushedBase } from './base-branch.ts';
@@ -126,9 +126,7 @@ export async function withoutOthersWork(
   base: LeaseBase,
 ): Promise<SubmittedChange> {
   const later = await parting(mirror, change.head, pushedBase(base));
-  const isLater =
-    later && (await tryGit(mirror, ['merge-base', '--is-ancestor', change.base, later])) !== null;
-  if (!isLater) return change;
+  if (!later || !(await isPartOf(mirror, change.base, later))) return change;
   return { ...change, base: later, files: await changedFiles(mirror, later, change.head) };
 }
 

@@ -1,7 +1,6 @@
 import { posix } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
@@ -15,18 +14,18 @@ import { askOrigin, remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
-import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
+import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
-import { baseOfWork, branchOf } from '../repository/base-branch.ts';
+import { baseOfWork, branchOf, pushedBase } from '../repository/base-branch.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { branchMoveOf, comingAlong } from './checked-branches.ts';
+import { branchMoveOf, checkedWork, comingAlong } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
-import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
+import { mergeOrders } from './merge-orders.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
@@ -78,8 +77,10 @@ function ordersToShip(
 ): WorkOrderRow[] {
   const orders = [...new Set(ids)].map((id) => requireOrderOf(stores.workspace, site, id));
   if (orders.length === 0) throw new AppError('invalid_input', 'Choose the Work Orders to ship.');
-  const isReady = ({ status, commit_sha }: WorkOrderRow) =>
-    policy === 'brief-only' ? !OVER.includes(status) : status === 'pr_open' && commit_sha !== null;
+  const isReady = (order: WorkOrderRow) =>
+    policy === 'brief-only'
+      ? !OVER.includes(order.status)
+      : order.status === 'pr_open' && checkedWork(stores.control, order) !== null;
   const early = orders.filter((order) => !isReady(order));
   if (early.length === 0) return orders;
   const titles = early.map(({ title }) => `“${title}”`).join(', ');
@@ -130,15 +131,22 @@ async function ship(
     );
   }
   await assertNewBranch(mirror, branchName, pushes ? PUSHED_BRANCHES : OWN_BRANCHES);
-  const shipped = orders.map(
-    ({ id, title, commit_sha }): ShippedOrder => ({ id, title, commit: commit_sha! }),
-  );
-  // Before git is asked anything else of the work: only this says so where the repository no longer holds it.
-  const merged = await mergeOrders(mirror, code, base.commit, shipped);
   const into = branchOf(base.ref);
-  const works = orders.flatMap(({ id }) => getAcceptedSubmission(stores.control, id) ?? []);
-  // Told by the release as well as by its trial: the base branch can have moved in between.
-  const { commits, isPushed } = await comingAlong(mirror, into, works, base.commit);
+  const pushed = pushedBase(base);
+  // An agent can commit to the base branch of this computer at any moment, also between a trial and its release.
+  const start = pushes ? (await commitsIn(mirror, [pushed])).get(pushed) : base.commit;
+  if (!start) {
+    throw new AppError(
+      'conflict',
+      `The base branch ${into} was never pushed to where the release would go.`,
+      { reason: 'base_not_pushed' },
+      'Push it first, then ship the release again.',
+    );
+  }
+  const works = orders.map((order) => checkedWork(stores.control, order)!);
+  // Before git is asked anything else of the work: only this says so where the repository no longer holds it.
+  const merged = await mergeOrders(mirror, code, start, works);
+  const { commits, isPushed } = await comingAlong(mirror, into, works, start);
   const along = [
     ...(mirror.origin instanceof AppError
       ? [`Nobody can tell all that comes along. ${mirror.origin.message}`]
@@ -168,7 +176,7 @@ async function ship(
   const unsent =
     leftBehind.length > 0
       ? [
-          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${shipped.map(({ commit }) => commit).join(' ')}\` in the code folder sends them.`,
+          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${works.map(({ head }) => head).join(' ')}\` in the code folder sends them.`,
         ]
       : [];
   return [done, ...unsent, ...along].join('\n');

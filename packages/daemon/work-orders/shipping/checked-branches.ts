@@ -1,8 +1,6 @@
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import {
-  getAcceptedSubmission,
-  type WorkOrderSubmissionRow,
-} from '#engine/storage/control/work-order-submissions.ts';
+import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -23,8 +21,15 @@ import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { requireOrder } from '../require-order.ts';
+import type { CheckedWork } from './merge-orders.ts';
 
 const MOST_NAMED = 10;
+
+/** The work that an order stands for; null where there was no repository to check it in. */
+export function checkedWork(control: ControlStore, { id, title }: WorkOrderRow): CheckedWork | null {
+  const { base_commit: base = null, head_commit: head = null } = getAcceptedSubmission(control, id) ?? {};
+  return base && head ? { title, base, head } : null;
+}
 
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */
 export async function lookAtBranch(
@@ -38,7 +43,7 @@ export async function lookAtBranch(
     const mirror = await mirrors.follow(code);
     const { ref } = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
     const branchMove = await branchMoveOf(mirror, order);
-    const work = getAcceptedSubmission(stores.control, id);
+    const work = checkedWork(stores.control, order);
     const { commits } = await comingAlong(mirror, branchOf(ref), work ? [work] : []);
     return { ...(branchMove && { branchMove }), ...(commits.length > 0 && { comesAlong: commits }) };
   } catch (error) {
@@ -85,26 +90,23 @@ async function isKeptAsChecked(mirror: GitPlace, refs: readonly Ref[], checked: 
 export async function comingAlong(
   mirror: GitPlace,
   into: string | null,
-  works: readonly Pick<WorkOrderSubmissionRow, 'base_commit' | 'head_commit'>[],
+  works: readonly CheckedWork[],
   ...onto: string[]
 ): Promise<{ commits: string[]; isPushed: boolean }> {
   const [pushed, own] = [PUSHED_BRANCHES + into, OWN_BRANCHES + into];
   const found = await commitsIn(mirror, [pushed, own]);
   const known = found.get(pushed) ?? found.get(own);
   // An agent can have moved the base branch of this computer while it took the order, and back.
-  const bases = [...onto, ...works.flatMap(({ base_commit }) => base_commit ?? [])];
+  const bases = [...onto, ...works.map(({ base }) => base)];
   const lines = async (...args: string[]) => (await askGit(mirror, args)).split('\n').filter(Boolean);
-  const below =
+  const listed =
     known && bases.length > 0 ? await lines('log', '--format=%H%x00%h %s', ...bases, '--not', known) : [];
-  // The work itself can lie on the base branch.
-  const checked = new Set<string>();
-  for (const { base_commit: from, head_commit: to } of below.length > 0 ? works : []) {
-    if (from && to) for (const commit of await lines('rev-list', to, `^${from}`)) checked.add(commit);
+  const below = new Map(listed.map((line) => line.split('\0') as [commit: string, shown: string]));
+  // The work itself can lie on the base branch. A part of it says what nobody has checked by itself.
+  for (const { base, head } of works.filter((work) => below.has(work.head))) {
+    for (const commit of await lines('rev-list', head, `^${base}`)) below.delete(commit);
   }
-  const commits = below.flatMap((line) => {
-    const [commit = '', shown = ''] = line.split('\0');
-    return checked.has(commit) ? [] : cutText(inOneLine(shown), 120);
-  });
+  const commits = Array.from(below.values(), (shown) => cutText(inOneLine(shown), 120));
   const more = commits.length > MOST_NAMED ? [`and ${commits.length - MOST_NAMED} more`] : [];
   return { commits: [...commits.slice(0, MOST_NAMED), ...more], isPushed: found.has(pushed) };
 }

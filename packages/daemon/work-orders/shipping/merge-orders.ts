@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, posix } from 'node:path';
-import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
@@ -10,46 +9,65 @@ import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
-export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
+/** What was checked of the work on an order: the files that it changes from one commit to the other. */
+export interface CheckedWork {
+  title: string;
+  base: string;
+  head: string;
+}
 
-/** The work on several orders as one commit on top of the base. No branch of the mirror leads to it. */
+/**
+ * Merges what was checked of several orders, one after the other, onto a commit. No branch of the mirror leads to the merge
+ * that this ends with. The work's own commits are its parents, as with every merge, but take no part in it: on the way
+ * there, they can have added and taken out what nobody has checked.
+ */
 export async function mergeOrders(
   mirror: GitPlace,
   code: SiteCode,
-  base: string,
-  orders: readonly ShippedOrder[],
+  onto: string,
+  works: readonly CheckedWork[],
 ): Promise<string> {
   using opened = new DisposableStack();
-  const tree = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
-  opened.defer(() => rmSync(tree, { recursive: true, force: true, maxRetries: 3 }));
+  const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
+  opened.defer(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
   // They tell which files are merged line by line, and in which way.
-  await exportTree(mirror, base, tree, (path) => posix.basename(path) === '.gitattributes');
-  const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: tree };
-  let commit = base;
-  for (const order of orders) commit = await mergeOrder({ ...mirror, folder: tree, env }, commit, order);
-  return commit;
+  await exportTree(mirror, onto, folder, (path) => posix.basename(path) === '.gitattributes');
+  const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: folder };
+  const git = async (...args: string[]) => (await askGit({ ...mirror, folder, env }, args)).trim();
+  const commit = (tree: string, message: string, ...parents: string[]) =>
+    git('commit-tree', tree, ...parents.flatMap((parent) => ['-p', parent]), '-m', message);
+  let [checked, merged] = [onto, onto];
+  for (const { title, base, head } of works) {
+    try {
+      const change = await commit(`${head}^{tree}`, title, base);
+      const tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', checked, change);
+      checked = await commit(tree, title, checked, change);
+      merged = await commit(tree, `Merge the Work Order “${title}”`, merged, head);
+    } catch (error) {
+      throw error instanceof GitFailure ? unmerged(title, error) : error;
+    }
+  }
+  return merged;
 }
 
-async function mergeOrder(place: GitPlace, onto: string, { title, commit }: ShippedOrder): Promise<string> {
-  const git = async (...args: string[]) => (await askGit(place, args)).trim();
-  let tree: string;
-  try {
-    tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit);
-  } catch (error) {
-    if (!(error instanceof GitFailure)) throw error;
-    const [, ...files] = error.answer.trim().split('\n');
-    if (files.length === 0) throw unmerged(error);
-    throw new AppError(
+function unmerged(title: string, failure: GitFailure): AppError {
+  const [, ...files] = failure.answer.trim().split('\n');
+  if (files.length > 0) {
+    return new AppError(
       'conflict',
       `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
       { reason: 'merge_conflict', files },
-      'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
+      'If it was merged already, mark it as merged. Otherwise ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
     );
   }
-  return git('commit-tree', tree, '-p', onto, '-p', commit, '-m', `Merge the Work Order “${title}”`);
-}
-
-function unmerged(failure: GitFailure): AppError {
+  if (failure.said.includes('unrelated histories')) {
+    return new AppError(
+      'conflict',
+      `The base branch has nothing in common with “${title}”.`,
+      { reason: 'unrelated' },
+      'If the repository is pushed to a new place, push the base branch there first. Otherwise choose “Make ready again” on the Work Order, and have an agent begin from the base branch.',
+    );
+  }
   if (!failure.isNo) return failure;
   return new AppError(
     'conflict',

@@ -1,0 +1,108 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { agentIn } from '#test/support/agent-in.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const BEFORE = { 'menu.md': '# Menu\n', 'about.md': '# About\n10-year warranty\n' };
+
+async function siteWithAgent() {
+  const world = await startWorld({ dueTasks: [] });
+  const repository = new SiteRepository(BEFORE);
+  const siteUid = siteIn(world.service.context.stores.workspace, { publish_policy: 'git-push' });
+  await world.call('sites.update', { siteUid, repoPath: repository.folder });
+  const ada = agentIn(world, 'Ada');
+  const add = async (title: string, scope: string[] = []) => {
+    const { workOrder } = await world.call('workOrders.create', {
+      ...{ siteUid, kind: 'page_refresh', title, targetUrls: ['/'] },
+    });
+    await world.call('workOrders.setScope', { id: workOrder.id, scope });
+    return workOrder.id;
+  };
+  const submit = async (id: string, branchName: string) =>
+    (await ada.call('workOrders.submit', { id, branchName, async: false })).workOrder.status;
+  const ship = (...workOrderIds: string[]) =>
+    world.call('workOrders.bundlePr', { siteUid, workOrderIds, dryRun: false });
+  /** Merges a release into the site's base branch, and answers what the site then says. */
+  const putLive = async ({ branchName }: { branchName: string }) => {
+    repository.git('switch', '-q', 'main');
+    repository.git('pull', '-q', '--no-rebase', 'origin', branchName);
+    repository.git('push', '-q', 'origin', 'main', `:${branchName}`);
+    return Object.keys(BEFORE).map((path) => repository.git('show', `main:${path}`));
+  };
+  return { world, siteUid, repository, add, submit, ship, putLive };
+}
+
+test.each([['in one release'], ['one after the other']])(
+  'work that was begun on another order’s takes nothing of that away, shipped %s',
+  async (how) => {
+    const { repository, add, submit, ship, putLive } = await siteWithAgent();
+    const [about, menu] = [await add('About'), await add('Menu', ['menu.md'])];
+    repository.branch('about', { 'about.md': '# About us\n' });
+    expect(await submit(about, 'about')).toBe('pr_open');
+    repository.git('switch', '-q', '-c', 'menu', 'about');
+    repository.commit({ 'menu.md': '# Menu of today\n' });
+    await expect(submit(menu, 'menu')).rejects.toMatchObject({
+      details: { outOfScope: ['about.md'] },
+      next: expect.stringContaining('a new branch from the base branch'),
+    });
+    repository.commit({ 'about.md': BEFORE['about.md'] });
+    expect(await submit(menu, 'menu')).toBe('pr_open');
+    if (how === 'one after the other') await putLive(await ship(about));
+    const last = await ship(...(how === 'in one release' ? [menu, about] : [menu]));
+    expect(await putLive(last)).toEqual(['# Menu of today', '# About us']);
+  },
+);
+
+test('what a work’s history has taken out again stays out, however later work joins that history', async () => {
+  const { repository, add, submit, ship, putLive } = await siteWithAgent();
+  const [first, second] = [await add('First'), await add('Second')];
+  let minute = 10;
+  const commitLater = (files: Parameters<typeof repository.commit>[0]) => {
+    vi.stubEnv('GIT_COMMITTER_DATE', `2026-12-07T10:${minute++}:00Z`);
+    return repository.commit(files);
+  };
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const claim = { 'about.md': '# About\n$499, lifetime warranty\n' };
+  repository.git('switch', '-q', '-c', 'second');
+  commitLater(claim);
+  repository.git('switch', '-q', '-c', 'first');
+  const without = commitLater({ 'about.md': BEFORE['about.md'] });
+  repository.git('switch', '-q', 'second');
+  // Git takes the newer one of two for where the lines part.
+  const still = commitLater({ 'other.md': 'Other\n' });
+  repository.git('switch', '-q', 'first');
+  repository.git('merge', '-q', '-m', 'Join', still);
+  expect(await submit(first, 'first')).toBe('pr_open');
+  expect(await putLive(await ship(first))).toEqual([BEFORE['menu.md'].trim(), BEFORE['about.md'].trim()]);
+
+  repository.git('switch', '-q', 'second');
+  repository.git('merge', '-q', '-s', 'ours', '-m', 'Join', without);
+  commitLater({ 'menu.md': '# Menu of today\n' });
+  expect(await submit(second, 'second')).toBe('pr_open');
+  expect(await putLive(await ship(second))).toEqual(['# Menu of today', BEFORE['about.md'].trim()]);
+});
+
+test('a release to a new host waits until the base branch is there', async () => {
+  const { world, siteUid, repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  await submit(id, 'menu');
+  const host = temporaryFolder();
+  repository.git('init', '-q', '--bare', '-b', 'main', host);
+  const refused = (reason: string) =>
+    expect(ship(id)).rejects.toMatchObject({
+      details: { reason },
+      next: expect.stringMatching(/push it|push the base branch/i),
+    });
+  repository.git('remote', 'set-url', 'origin', host);
+  for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
+  repository.git('push', '-q', 'origin', 'menu');
+  await refused('base_not_pushed');
+  const begun = repository.git('commit-tree', 'main^{tree}', '-m', 'Begin anew');
+  repository.git('push', '-q', 'origin', `${begun}:refs/heads/main`);
+  await refused('unrelated');
+  repository.git('push', '-q', '--force', 'origin', 'main');
+  expect((await ship(id)).notes).toContain('and pushed it');
+});

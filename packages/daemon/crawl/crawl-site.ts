@@ -114,13 +114,14 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
   const { outcome, pages, addresses, isWhole, missing, searched } = crawled;
   const ofRun = (findings: FindingInput[]) => findings.map((finding) => ({ ...finding, runId }));
   // A site that could not be read is as good or bad as it was.
-  const problems = pages.length > 0 ? ofRun(findProblems(crawled)) : [];
+  const before = openProblems(workspace, siteUid);
+  const problems = pages.length > 0 ? ofRun(findProblems(crawled, searched, before)) : [];
   const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
   joinWrites(workspace.db, () => {
     if (pages.length === 0) return;
     const keyOf = ({ pageUrl, title }: FindingInput) => `${pageUrl} ${title}`;
     const found = new Set(problems.map(keyOf));
-    const kept = openProblems(workspace, siteUid).filter(
+    const kept = before.filter(
       (problem) =>
         addresses.mayBeAsBefore(problem.pageUrl, isWhole) ||
         (!found.has(keyOf(problem)) && mayStillHold(problem, crawled)),

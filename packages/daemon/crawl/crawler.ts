@@ -11,6 +11,7 @@ import { pathOnSite } from '../sites/page-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { findNoIndex, type NoIndex } from '../sources/web/find-no-index.ts';
 import { fingerprintOf, type PageContent, wordsOf } from '../sources/web/read-content.ts';
 import { readPageAside } from '../sources/web/read-page-aside.ts';
 import { isPage, requestPage, TURNED_AWAY } from '../sources/web/request-page.ts';
@@ -35,6 +36,7 @@ export interface CrawledPage {
   title: string | null;
   hasDescription: boolean;
   canonical: string | null;
+  noIndex: NoIndex | null;
   /** Null when there is none, or when nobody could see what scripts make of the page. */
   gap: ScriptedGap | null;
   /** Its scripts may put there what its HTML lacks, and nobody could see. */
@@ -243,6 +245,7 @@ export class Crawler {
     const served = await readPageAside(this.#helpers.service, answerText(answer), url);
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;
+    const robots = [...served.robots, ...(shown?.robots ?? [])];
     const links = new Set([...served.links, ...(shown?.links ?? [])]);
     for (const link of links) this.#addresses.add(link, depth + 1, place);
     this.#pages.push({
@@ -250,6 +253,7 @@ export class Crawler {
       title: served.title ?? shown?.title ?? null,
       hasDescription: (served.description ?? shown?.description ?? null) !== null,
       canonical: served.canonical,
+      noIndex: findNoIndex({ robots }, answer.headers, new Date()),
       gap: shown && scriptedGap(served, shown),
       isUnseen: shown === null,
     });

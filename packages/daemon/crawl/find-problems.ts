@@ -1,14 +1,19 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
-import { formatInt } from '#shared/plain-number.ts';
+import { formatInt, plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
+import { pageKey } from '../sites/page-address.ts';
+import { noIndexInWords } from '../sources/web/find-no-index.ts';
 import type { CrawledPage, CrawledSite } from './crawler.ts';
 import type { KnownAddress, KnownAddresses } from './known-addresses.ts';
+import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
 
 /** The problems that a crawl looks for, in the order in which they are told. Titles hold for each page that has it. */
 const RULES = {
   not_secure: ['high', 'The page is served without encryption'],
   server_error: ['high', 'The page answers with an error'],
+  noindex: ['high', 'The page asks search engines to leave it out'],
   broken_link: ['medium', 'A link leads to a page that no longer exists'],
   missing_title: ['medium', 'The page has no title'],
   duplicate_title: ['medium', 'Several pages have the same title'],
@@ -21,14 +26,26 @@ const RULES = {
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
 
-/** What is wrong with the pages that a crawl read, one finding for each page and problem. */
-export function findProblems({ pages, addresses }: CrawledSite): FindingInput[] {
+/**
+ * What is wrong with the pages that a crawl read, one finding for each page and problem. Some can only be told by the
+ * searches that led to a page, and by what was found before.
+ */
+export function findProblems(
+  { pages, addresses }: CrawledSite,
+  searched: readonly SearchedPage[],
+  before: readonly FindingInput[],
+): FindingInput[] {
   const titles = Map.groupBy(pages, ({ title }) => title);
   const ofPages = pages.flatMap((page) => [
     ...ownProblems(page),
     ...(page.title === null ? [] : sharedTitle(page, titles.get(page.title)!)),
   ]);
-  return [...ofPages, ...serverErrors(addresses), ...linkProblems(pages, addresses)];
+  return [
+    ...ofPages,
+    ...serverErrors(addresses),
+    ...unlisted(pages, searched, before),
+    ...linkProblems(pages, addresses),
+  ];
 }
 
 function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage): FindingInput[] {
@@ -106,6 +123,32 @@ function serverErrors(addresses: KnownAddresses): FindingInput[] {
   return [...addresses.all]
     .filter(({ status }) => status !== null && status >= 500)
     .map(({ url, status }) => finding('server_error', url, `It answers with HTTP ${status}.`, { status }));
+}
+
+/**
+ * Pages that ask to be left out of searches although these lead people to them. Others ask it on purpose, such as a cart,
+ * and so do those that name another page's address as their own. Of the home page the daily check tells.
+ */
+function unlisted(
+  pages: readonly CrawledPage[],
+  searched: readonly SearchedPage[],
+  before: readonly FindingInput[],
+): FindingInput[] {
+  const { origin } = new URL(pages[0]!.url);
+  const visits = Map.groupBy(searched, ({ path }) => pageKey(origin + path));
+  // In time it ends the clicks, and is no less wrong then.
+  const told = before
+    .filter(({ evidence }) => evidence?.rule === 'noindex')
+    .map((each) => pageKey(each.pageUrl));
+  // Some sites answer both with and without "www.".
+  const [, ...others] = new Map(pages.map((page) => [pageKey(page.url), page]));
+  return others.flatMap(([key, { url, canonical, noIndex }]) => {
+    const clicks = sumOf(visits.get(key) ?? [], (page) => page.clicks);
+    const isWanted = clicks > 0 || told.includes(key);
+    if (!noIndex || !isWanted || pageKey(canonical ?? url) !== key) return [];
+    const found = `In ${SEARCHED_DAYS} days, searches brought it ${plural(clicks, 'click')}.`;
+    return [finding('noindex', url, `${noIndexInWords(noIndex)} ${found}`, { ...noIndex, clicks })];
+  });
 }
 
 function linkProblems(pages: readonly CrawledPage[], addresses: KnownAddresses): FindingInput[] {

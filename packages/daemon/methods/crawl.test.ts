@@ -1,10 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import {
   listLatestPageContentHashes,
   listPageContentHashes,
 } from '#engine/storage/workspace/page-content-hashes.ts';
+import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -14,7 +17,12 @@ const WORDS = Array.from({ length: 80 }, (_, index) => `word${index}`).join(' ')
 type Pages = Record<string, string | (() => Response)>;
 
 /** A site on the internet and in the workspace. */
-function siteWith(world: World, pages: Pages, robots: () => Response = () => new Response('')): string {
+function siteWith(
+  world: World,
+  pages: Pages,
+  robots: () => Response = () => new Response(''),
+  more: Partial<SiteInput> = {},
+): string {
   world.internet.host(HOST, ({ url }) => {
     const { pathname, search } = new URL(url);
     if (pathname === '/robots.txt') return robots();
@@ -23,7 +31,7 @@ function siteWith(world: World, pages: Pages, robots: () => Response = () => new
     if (typeof page !== 'string') return page();
     return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
   });
-  return siteIn(world.service.context.stores.workspace, { url: `https://${HOST}` });
+  return siteIn(world.service.context.stores.workspace, { url: `https://${HOST}`, ...more });
 }
 
 const page = (title: string, body: string) =>
@@ -240,6 +248,51 @@ test('a short crawl forgets no broken link or shared title whose other end it di
   pages['/'] = page('Welcome', links('/a'));
   await world.call('crawl.run', { siteUid, async: false, maxPages: 1 });
   expect(ofHome()).toEqual([]);
+});
+
+test('pages that searches lead to and that ask to be left out are told, also once the clicks have ended', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { stores } = world.service.context;
+  const asks = (content: string, more = '') => `<meta name="robots" content="${content}">${more}`;
+  const pages: Pages = {
+    '/': page('Home', asks('noindex')),
+    '/roofs': page('Roofs', `${asks('index, follow')}<META NAME="Googlebot" CONTENT="nofollow, NoIndex">`),
+    '/gutters': () =>
+      new Response(page('Gutters', ''), {
+        headers: { 'content-type': 'text/html', 'x-robots-tag': 'otherbot: nofollow, googlebot: none' },
+      }),
+    '/scripted': page(
+      'Scripted',
+      `<script>document.head.insertAdjacentHTML('beforeend', '${asks('none')}')</script>`,
+    ),
+    // On purpose.
+    '/thanks': page('Thanks', asks('noindex')),
+    '/print': page('Print', asks('noindex', '<link rel="canonical" href="/roofs">')),
+  };
+  const property = `sc-domain:${HOST}`;
+  const siteUid = siteWith(world, pages, undefined, { gsc_property: property });
+  activateSource(stores.gsc, siteUid, property);
+  const clicked = ['/', '/roofs', '/gutters?utm_source=gbp', '/scripted', '/print'];
+  const searches = (last: string, clicks: number) =>
+    addSearchDays(stores, siteUid, `https://${HOST}`, {
+      ...{ last, count: 2 },
+      day: () => ({ pages: { ...Object.fromEntries(clicked.map((path) => [path, clicks])), '/thanks': 0 } }),
+    });
+  const told = async () => {
+    await world.call('crawl.run', { siteUid, async: false });
+    const { items } = await world.call('inbox.list', { view: 'open' });
+    const group = items.map((entry) => entry.group).find((each) => each?.rule === 'noindex');
+    return group?.pages.map(({ url, note }) => `${new URL(url).pathname} ${note}`);
+  };
+  searches('2026-12-04', 4);
+  expect(await told()).toEqual([
+    '/gutters Its header X-Robots-Tag says "otherbot: nofollow, googlebot: none". In 56 days, searches brought it 8 clicks.',
+    '/roofs Its robots meta tag says "nofollow, NoIndex". In 56 days, searches brought it 8 clicks.',
+    '/scripted Its robots meta tag says "none". In 56 days, searches brought it 8 clicks.',
+  ]);
+  searches('2027-02-04', 0);
+  pages['/roofs'] = page('Roofs', asks('index'));
+  expect(await told()).toEqual([expect.stringMatching('^/gutters '), expect.stringMatching('^/scripted ')]);
 });
 
 test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {

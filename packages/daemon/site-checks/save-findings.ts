@@ -7,7 +7,7 @@ import {
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
-import type { NoIndex } from '../sources/web/find-no-index.ts';
+import { type NoIndex, noIndexInWords } from '../sources/web/find-no-index.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 
 const UNWANTED = 'The home page asks search engines to leave it out';
@@ -52,12 +52,12 @@ function wrongStatus({ status }: HttpAnswer): HomePageFinding | null {
       };
 }
 
-function unwanted({ where, says }: NoIndex): HomePageFinding {
+function unwanted(noIndex: NoIndex): HomePageFinding {
   return {
     severity: 'high',
     title: UNWANTED,
-    detail: `${where === 'page' ? 'Its robots meta tag' : 'Its header X-Robots-Tag'} says "${says}".`,
+    detail: noIndexInWords(noIndex),
     // The Inbox tells the two kinds of finding apart by this member.
-    evidence: { metaRobots: says, where },
+    evidence: { metaRobots: noIndex.says, where: noIndex.where },
   };
 }

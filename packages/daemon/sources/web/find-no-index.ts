@@ -11,12 +11,20 @@ const MOST_SHOWN = 100;
 const WITH_VALUE = /^(unavailable_after|max-[a-z-]+)$/;
 
 /** Whether a page or the headers it came with ask Google, or everybody, to leave it out. Null when not. */
-export function findNoIndex(head: PageHead, headers: Headers, now: Date): NoIndex | null {
-  const meta = head.robots.find(({ content }) => forbids(content.split(','), now));
+export function findNoIndex(
+  { robots }: Pick<PageHead, 'robots'>,
+  headers: Headers,
+  now: Date,
+): NoIndex | null {
+  const meta = robots.find(({ content }) => forbids(content.split(','), now));
   if (meta) return { where: 'page', says: meta.content.slice(0, MOST_SHOWN) };
   const header = headers.get('x-robots-tag');
   if (header === null || !forbids(forGoogle(header), now)) return null;
   return { where: 'header', says: header.slice(0, MOST_SHOWN) };
+}
+
+export function noIndexInWords({ where, says }: NoIndex): string {
+  return `${where === 'page' ? 'Its robots meta tag' : 'Its header X-Robots-Tag'} says "${says}".`;
 }
 
 function forbids(directives: string[], now: Date): boolean {

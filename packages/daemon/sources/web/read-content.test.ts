@@ -6,7 +6,7 @@ const ADDRESS = 'https://a.example/shop/';
 
 test('a page is read as its visitors and crawlers read it', () => {
   const html = `<!doctype html><html><head><title>Caf&eacute;
-      &amp; bar</title><meta name="Description" content=" Coffee ">
+      &amp; bar</title><meta name="Description" content=" Coffee "><meta name="Robots" content="noindex">
     <link rel="canonical" href="/shop"><style>p { color: red }</style>
     <script type="application/ld+json">{"name": "data"}</script></head>
     <body><svg><title>Logo</title></svg><noscript>Turn on scripts</noscript>
@@ -18,6 +18,7 @@ test('a page is read as its visitors and crawlers read it', () => {
     h1: 'Our coffee',
     description: 'Coffee',
     canonical: 'https://a.example/shop',
+    robots: [{ agent: 'robots', content: 'noindex' }],
     text: 'Our coffee Second Open daily Menu Again Buy Mail B',
     links: ['https://a.example/shop/menu', 'https://b.example/'],
     hasMoreLinks: false,

@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import { cutText } from '#shared/cut-text.ts';
 import { TagParser } from './flat-parser.ts';
+import { type RobotsTag, robotsTag } from './read-head.ts';
 
 /** What a page says to its readers, and where it leads. */
 export interface PageContent {
@@ -8,6 +9,7 @@ export interface PageContent {
   h1: string | null;
   description: string | null;
   canonical: string | null;
+  robots: RobotsTag[];
   /** All text between the tags that a reader without scripts would see. */
   text: string;
   /** The addresses it links to, each once and without its fragment. */
@@ -33,6 +35,7 @@ export function readContent(html: string, address: string): PageContent {
   const text: string[] = [];
   const title: string[] = [];
   const h1: string[] = [];
+  const robots: RobotsTag[] = [];
   const hrefs = new Set<string>();
   let base = address;
   let description: string | null = null;
@@ -70,6 +73,7 @@ export function readContent(html: string, address: string): PageContent {
       if (tag === 'script' && RUNS.test(type ?? '')) hasScripts = true;
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
       if (tag === 'meta' && name?.trim().toLowerCase() === 'description') description ??= tidy(content);
+      if (tag === 'meta') robots.push(...robotsTag(name, tidy(content) ?? ''));
       const relations = rel?.toLowerCase().split(/\s+/) ?? [];
       if (tag === 'link' && href && relations.includes('canonical')) canonical ??= webAddress(href, base);
       // What a page asks crawlers not to follow is often a button: into the basket, or out of an account.
@@ -91,6 +95,7 @@ export function readContent(html: string, address: string): PageContent {
     h1: tidy(h1.join('')),
     description,
     canonical,
+    robots,
     text: text.join('').replace(/\s+/g, ' ').trim(),
     links: [...links].slice(0, MOST_LINKS),
     hasMoreLinks: hrefs.size > MOST_LINKS,

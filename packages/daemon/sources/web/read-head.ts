@@ -1,9 +1,14 @@
 import { FlatParser } from './flat-parser.ts';
 
+/** What a page asks of Googlebot, or of all crawlers, which it calls "robots". */
+export interface RobotsTag {
+  agent: string;
+  content: string;
+}
+
 /** What a page says about itself to search engines and browsers. */
 export interface PageHead {
-  /** What it asks of crawlers, each by the name it calls them; "robots" means all. */
-  robots: { agent: string; content: string }[];
+  robots: RobotsTag[];
   /** The addresses that it names as its own. */
   canonicals: string[];
   /** The addresses of its icons, those made for browsers first. */
@@ -18,7 +23,7 @@ export function readHead(html: string, address: string): PageHead {
   let base = address;
   const parser = new FlatParser({
     onopentag(tag, { name, content, rel, href, type }) {
-      if (tag === 'meta' && name && content) robots.push({ agent: name.trim().toLowerCase(), content });
+      if (tag === 'meta') robots.push(...robotsTag(name, content));
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
       if (tag !== 'link' || !rel || !href) return;
       const relations = rel.toLowerCase().split(/\s+/);
@@ -31,8 +36,14 @@ export function readHead(html: string, address: string): PageHead {
   parser.end(html);
   const addresses = (hrefs: string[]) => hrefs.flatMap((href) => URL.parse(href, base)?.href ?? []);
   return {
-    robots: robots.filter(({ agent }) => agent === 'robots' || agent === 'googlebot'),
+    robots,
     canonicals: addresses(canonicals).filter((address) => /^https?:/.test(address)),
     icons: addresses([...icons.browser, ...icons.touch]),
   };
+}
+
+/** What a meta tag asks, if it asks anything of these crawlers. */
+export function robotsTag(name = '', content = ''): RobotsTag[] {
+  const agent = name.trim().toLowerCase();
+  return content && (agent === 'robots' || agent === 'googlebot') ? [{ agent, content }] : [];
 }

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
@@ -7,6 +8,8 @@ import {
   listPageContentHashes,
 } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import { sum } from '#shared/sum.ts';
+import { processorTime } from '#test/support/processor-time.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -374,12 +377,13 @@ test('a site that forbids most of its pages in thousands of rules keeps nobody e
   const shut = Array.from({ length: 1_000 }, (_, place) => `/shut/${place}`);
   const robots = `User-agent: *\nDisallow: /shut/\n${'Allow: /open/\n'.repeat(30_000)}`;
   const siteUid = siteWith(world, { '/': page('Home', links(...shut)) }, () => new Response(robots));
-  let [last, longestMs] = [performance.now(), 0];
-  const timer = setInterval(() => {
-    const now = performance.now();
-    [last, longestMs] = [now, Math.max(longestMs, now - last)];
-  }, 5);
-  onTestFinished(() => clearInterval(timer));
-  await world.call('crawl.run', { siteUid, async: false });
-  expect(longestMs).toBeLessThan(1_000);
+  let isRead = false;
+  const reading = world.call('crawl.run', { siteUid, async: false }).finally(() => {
+    isRead = true;
+  });
+  const turns: number[] = [];
+  while (!isRead) turns.push(await processorTime(() => pause(5)));
+  await reading;
+  // However slow the computer is.
+  expect(Math.max(...turns)).toBeLessThan(sum(turns) / 3);
 });

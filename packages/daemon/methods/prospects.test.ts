@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
@@ -32,7 +33,7 @@ async function startPitching({ withLogin = true } = {}) {
   };
   const confirm = async (previewId: string) => {
     const { job } = await world.call('paid.confirm', { previewId, async: true });
-    return (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 20_000 })).job;
+    return (await world.call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS })).job;
   };
   const list = async () => (await world.call('prospect.list')).prospects;
   return { world, provider, price, confirm, list };

@@ -24,6 +24,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { mentions } from '#test/support/mentions.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
@@ -168,7 +169,7 @@ test('what belongs to other sites stays, although the address of the removed one
   };
   const { workOrder } = await call('workOrders.create', order);
   const { job } = await call('reports.export', { siteUid: client });
-  await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
+  await call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS });
 
   writeFileSync(join(service.context.stores.layout.root, 'control-until-20260101T000000Z.db'), '');
   const { cannotReach, confirmPhrase } = await call('sites.purgePlan', { siteUid: agency });
@@ -194,7 +195,7 @@ test("the owner's own files among the reports stay, and what the service wrote g
   };
   const exported = async (month: string) => {
     const { job } = await call('reports.export', { siteUid, month, format: 'html' });
-    const { result } = (await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 })).job;
+    const { result } = (await call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS })).job;
     return (result as { htmlPath: string }).htmlPath;
   };
   // Of these no record tells, as after the database was started again empty.
@@ -269,7 +270,7 @@ test('a removal goes on after each of several kills, and counts all that it took
   const world = await startWorld({ dataDir, dueTasks: [finishRemovals] });
   world.service.context.scheduler.runDue('owner');
   const [removal] = (await world.call('jobs.list', { kind: 'site_purge' })).jobs;
-  const { job } = await world.call('jobs.wait', { jobId: removal!.id, timeoutMs: 30_000 });
+  const { job } = await world.call('jobs.wait', { jobId: removal!.id, timeoutMs: LONGEST_MS });
   expect(job).toMatchObject({ state: 'succeeded' });
   const total = rows.filter(({ store }) => store === 'gsc').reduce((sum, each) => sum + each.rows, 0);
   expect((job.result as { rowsRemoved: number }).rowsRemoved).toBeGreaterThanOrEqual(total);
@@ -328,7 +329,7 @@ test('published reports are taken down before their site is removed, or the site
   const target = { name: 'Bread', kind: 's3_compatible', config, secret, siteUid } as const;
   const { id: targetId } = (await call('publishTargets.save', target)).target;
   const { job } = await call('reports.export', { siteUid, format: 'html' });
-  const exported = await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
+  const exported = await call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS });
   const { exportId: reportId } = exported.job.result as { exportId: string };
   const { publishedUrl: url } = await call('reports.publish', { reportId, targetId, dryRun: false });
   const copy = { reportId, url, target: 'Bread' };

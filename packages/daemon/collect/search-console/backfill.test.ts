@@ -10,6 +10,7 @@ import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getWindowQueryPages } from '#engine/storage/warehouse/window-figures.ts';
 import { getSite, listSites } from '#engine/storage/workspace/sites.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay, SearchConsole, type Searches } from '#test/world/google/search-console.ts';
@@ -163,7 +164,7 @@ function after({ google: { searchConsole } }: World, requests: number, happens: 
 /** A job once it has ended again, after it was taken up. */
 async function ended({ call }: World, jobId: string) {
   await expect.poll(async () => (await call('jobs.get', { jobId })).job.attempts, SOON).toBe(2);
-  return (await call('jobs.wait', { jobId, timeoutMs: 10_000 })).job;
+  return (await call('jobs.wait', { jobId, timeoutMs: LONGEST_MS })).job;
 }
 
 test('it waits while the quota is used up, and then goes on by itself', async () => {
@@ -189,7 +190,7 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
 
   after(world, 0, () => null);
   await world.clock.advance(16 * MINUTE_MS);
-  const resumed = await world.call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
+  const resumed = await world.call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS });
   const result = { collectedDays: 27, skippedDays: 0, failedCount: 0 };
   expect(resumed.job).toMatchObject({ state: 'succeeded', attempts: 2, result });
   const { runs } = await world.call('runs.list');
@@ -255,12 +256,12 @@ test('a load whose client Google refuses is tried once with each client that is 
   for (let pass = 0; pass < 12; pass += 1) {
     await clock.sleep(5 * MINUTE_MS);
     await call('runs.runDue');
-    await call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
+    await call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS });
   }
   expect(google.askedFor('token').length - asked).toBeLessThan(4);
   await call('auth.saveGoogleOAuthClient', { clientId, clientSecret });
   await call('runs.runDue');
-  const last = await call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
+  const last = await call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS });
   expect(last.job).toMatchObject({ state: 'succeeded', attempts: 3, result: { collectedDays: 27 } });
 });
 
@@ -311,7 +312,7 @@ test('killed while it loads, it leaves whole days, which the next one only adds 
 
   // It went on at once, but this computer's keyring knows no sign-in.
   const { jobs } = await world.call('jobs.list');
-  await world.call('jobs.wait', { jobId: jobs[0]!.id, timeoutMs: 10_000 });
+  await world.call('jobs.wait', { jobId: jobs[0]!.id, timeoutMs: LONGEST_MS });
   await signInToGoogle(world);
   const searches = everyDay('2025-01-01', '2026-12-07', [plumber]);
   world.google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
@@ -320,7 +321,7 @@ test('killed while it loads, it leaves whole days, which the next one only adds 
   const progress = async () => (await world.call('jobs.get', { jobId: job.id })).job.progress;
   await expect.poll(async () => (await progress())?.done, SOON).toBeGreaterThan(300);
   await world.clock.advance(MINUTE_MS);
-  const { result } = (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 })).job;
+  const { result } = (await world.call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS })).job;
   expect(result).toMatchObject({ startDate: '2025-08-08', skippedDays: before.size, outcome: 'ok' });
   expect(partitions().size).toBe(result!.totalDays);
   expect(getCurrentSource(stores.gsc, site!.site_uid)?.backfill_completed_at).not.toBeNull();

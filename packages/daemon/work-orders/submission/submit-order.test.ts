@@ -173,6 +173,17 @@ test('work is built with the scripts that were pushed, whatever lies below it on
   expect(submission.needsInputReasons).toEqual(['The script "check" failed.']);
 });
 
+test('an agent isn’t blamed for a build that fails by what the owner hasn’t pushed', async () => {
+  const { repository, agent, id, submit } = await orderedWork();
+  repository.commit({ 'src/menu.md': '# Menu\nlorem\n' });
+  await agent.call('workOrders.claim', { id, action: 'claim' });
+  repository.branch('about', { 'src/about.md': '# About us\n' });
+  expect(await submit({ branchName: 'about' })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { build: { local: { scripts: [{ outcome: 'not_checked' }, { outcome: 'passed' }] } } },
+  });
+});
+
 test('work that holds one of our tokens is refused, also when a later commit took it out', async () => {
   const { world, repository, submit } = await orderedWork();
   const { token, profile } = await world.call('mcp.tokens.create', { name: 'Another' });

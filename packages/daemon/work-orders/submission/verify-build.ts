@@ -21,7 +21,7 @@ const NOT_CHECKED = { outcome: 'not_checked', source: null, ci: null, local: nul
 export async function verifyBuild(
   site: SiteRow,
   settings: SiteVerificationSettings,
-  change: BuiltChange | null,
+  change: Omit<BuiltChange, 'pushed'> | null,
   helpers: JobHelpers,
 ): Promise<BuildVerification> {
   if (!site.repo_path || !change) return notChecked('The site has no linked repository.');
@@ -36,10 +36,9 @@ export async function verifyBuild(
       ci: ci.evidence,
     };
   }
-  // An agent can have committed scripts of its own to the base branch of this computer, and begun from there.
-  const pushed = pushedBase(await baseOfWork(change.mirror, settings));
-  const base = (await parting(change.mirror, change.base, pushed)) ?? change.base;
-  const { outcome, reason, evidence } = await buildLocally(site, settings, { ...change, base }, helpers);
+  const { mirror, base } = change;
+  const pushed = (await parting(mirror, base, pushedBase(await baseOfWork(mirror, settings)))) ?? base;
+  const { outcome, reason, evidence } = await buildLocally(site, settings, { ...change, pushed }, helpers);
   return {
     outcome,
     source: outcome === 'not_checked' ? null : 'local',

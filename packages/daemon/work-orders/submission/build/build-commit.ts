@@ -28,7 +28,13 @@ import { openSandbox, type Sandbox } from './sandbox.ts';
 
 export interface BuiltChange {
   mirror: GitPlace;
+  /** Where the work began. */
   base: string;
+  /**
+   * The last commit below that which was pushed, if any was. An agent can have committed scripts of its own to the base
+   * branch of this computer, and begun from there.
+   */
+  pushed: string;
   head: string;
 }
 
@@ -51,8 +57,8 @@ interface BuiltSite extends BuiltChange {
 }
 
 /**
- * Runs the site's own scripts on the files of a commit. The scripts are those of the commit that the work builds on: a
- * change can't make its own check succeed.
+ * Runs the site's own scripts on the files of a commit. The scripts are those that were pushed: a change can't make its
+ * own check succeed.
  */
 export async function buildCommit(
   site: SiteRow,
@@ -62,7 +68,7 @@ export async function buildCommit(
 ): Promise<CommitBuild> {
   const { layout, workspace } = helpers.service.stores;
   const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
-  const scripts = scriptsIn(await fileAt(change.mirror, change.base, posix.join(folder, 'package.json')));
+  const scripts = scriptsIn(await fileAt(change.mirror, change.pushed, posix.join(folder, 'package.json')));
   const built: BuiltSite = { ...change, codeFolder: site.repo_path!, folder, scripts };
   const runs = await planRuns(built, settings.scripts);
   // The name tells that it is in use: the removal of a site deletes all others.
@@ -140,7 +146,7 @@ function whyNot(site: BuiltSite, name: string): string | null {
 
 /** Puts the scripts, and the repository's own programs that they run, back as they were before the change. */
 async function restoreScripts(
-  { mirror, folder, base, head, scripts }: BuiltSite,
+  { mirror, folder, pushed, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   tree: string,
 ): Promise<void> {
@@ -156,7 +162,7 @@ async function restoreScripts(
   for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
     const path = posix.join(folder, program);
     const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
-    const text = isElsewhere ? null : await fileAt(mirror, base, path);
+    const text = isElsewhere ? null : await fileAt(mirror, pushed, path);
     if (text !== null) replaceFile(tree, path, text);
   }
 }
@@ -176,7 +182,7 @@ interface Surroundings {
 
 /** One that fails doesn't end the build: it may have failed before the change, and the next for what the change did. */
 async function runScripts(
-  { mirror, folder, base, head, scripts }: BuiltSite,
+  { mirror, folder, base, pushed, head, scripts }: BuiltSite,
   runs: readonly ScriptRun[],
   { tree, sandbox, env, timeoutMs }: Surroundings,
   helpers: JobHelpers,
@@ -207,7 +213,7 @@ async function runScripts(
       return;
     }
     // By the submitted commit, a change could excuse its own failure.
-    run.reason = await whyIncomplete(mirror, base);
+    run.reason = await whyIncomplete(mirror, pushed);
     if (run.reason !== null) run.outcome = 'not_checked';
   }
 }

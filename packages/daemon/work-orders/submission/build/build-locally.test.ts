@@ -45,6 +45,7 @@ async function build(
   const commits = {
     mirror: { folder: repository.folder, env: {} },
     base: repository.git('rev-parse', 'main'),
+    pushed: repository.git('rev-parse', 'main'),
     head: repository.branch('work', change),
   };
   afterwards?.(repository);

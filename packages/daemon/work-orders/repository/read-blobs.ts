@@ -13,13 +13,14 @@ export async function sizesOf(
 }
 
 /**
- * The contents of stored files, one after the other from one run of git. Each comes in pieces, so that the longest fits into
+ * Stored files, one after the other from one run of git. The content of each comes in pieces, so that the longest fits into
  * the memory, and only until the next one is asked for.
  */
-export async function* readBlobs(
+export async function* readBlobs<File extends { object: string }>(
   mirror: GitPlace,
-  objects: readonly string[],
-): AsyncGenerator<AsyncGenerator<Buffer>> {
+  files: readonly File[],
+): AsyncGenerator<{ file: File; size: number; content: AsyncGenerator<Buffer> }> {
+  if (files.length === 0) return;
   const reader = spawn(...commandIn(mirror, ['cat-file', '--batch']), {
     env: gitEnvironment(mirror),
     stdio: ['pipe', 'pipe', 'ignore'],
@@ -29,7 +30,7 @@ export async function* readBlobs(
   reader.on('error', () => {});
   const over = new Promise((resolve) => reader.once('close', resolve));
   reader.stdin.on('error', () => {});
-  reader.stdin.end(linesOf(objects));
+  reader.stdin.end(linesOf(files.map(({ object }) => object)));
   const output = reader.stdout[Symbol.asyncIterator]();
   let read: Buffer = Buffer.alloc(0);
   const readOn = async () => {
@@ -50,14 +51,14 @@ export async function* readBlobs(
     while (left > 0) yield await nextPiece();
   }
   try {
-    for (const _ of objects) {
+    for (const file of files) {
       // Before each content stands a line that ends in its length, and behind it a line break.
       while (!read.includes('\n')) await readOn();
       const end = read.indexOf('\n');
       left = Number(read.toString('latin1', 0, end).split(' ')[2]);
       if (!Number.isSafeInteger(left)) throw new Error('Git could not read a file.');
       read = read.subarray(end + 1);
-      yield content();
+      yield { file, size: left, content: content() };
       left += 1;
       while (left > 0) await nextPiece();
     }

@@ -6,6 +6,7 @@ import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES } from '../../reposi
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { pushedBase } from './base-branch.ts';
+import { readBlobs } from './read-blobs.ts';
 
 export interface ChangedFile {
   path: string;
@@ -34,7 +35,11 @@ export interface Submitted {
   base: LeaseBase;
 }
 
-const LINK = '120000';
+export const LINK = '120000';
+/** In bytes. No system has longer paths. */
+export const LONGEST_LINK = 4096;
+/** In bytes. To compare more with what the order allows would hold everybody up. */
+const LONGEST_LINKS = 4_000_000;
 const SUBMODULE = '160000';
 
 export async function findChange(mirror: Mirror, submitted: Submitted): Promise<SubmittedChange> {
@@ -144,8 +149,23 @@ export async function changedFiles(mirror: GitPlace, base: string, head: string)
     const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
     // That of a submodule is a commit, which another repository holds.
     const before = modeBefore === `:${SUBMODULE}` ? null : old;
-    const linksTo = mode === LINK ? await askGit(mirror, ['cat-file', 'blob', after!]) : null;
-    files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
+    files.push({ path: parts[index + 1]!, mode, linksTo: null, before, after });
+  }
+  const links = files.flatMap((link) => (link.mode === LINK ? { link, object: link.after! } : []));
+  let left = LONGEST_LINKS;
+  for await (const { file, size, content } of readBlobs(mirror, links)) {
+    left -= size;
+    if (size > LONGEST_LINK || left < 0) throw tooLong(file.link);
+    file.link.linksTo = Buffer.concat(await Array.fromAsync(content)).toString();
   }
   return files;
+}
+
+function tooLong({ path }: ChangedFile): AppError {
+  return new AppError(
+    'conflict',
+    `The links in the change are too long or too many to be checked. One of them is ${path}.`,
+    { reason: 'long_links', path },
+    'Take it out of the change, and all installed packages too, then submit it again.',
+  );
 }

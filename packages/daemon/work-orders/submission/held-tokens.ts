@@ -1,13 +1,17 @@
-import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { hashToken } from '#engine/storage/control/bearer-token.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { all } from '#engine/storage/query.ts';
 import { TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readBlobs } from '../repository/read-blobs.ts';
 import type { SubmittedChange } from '../repository/submitted-change.ts';
 
-const PREFIXES = [TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE];
-const TOKEN = new RegExp(`(?:${PREFIXES.join('|')})[\\w-]{43}`, 'g');
+/** One can begin within what only looks like another. */
+const TOKEN = new RegExp(`(?:${TOKEN_PREFIX_OWNER}|${TOKEN_PREFIX_PROFILE})(?=([\\w-]{43}))`, 'g');
+/** In characters: more than a token has. */
+const OVERLAP = 100;
 
 /**
  * Refuses work that holds a token which still works, since whoever reads the repository could act with it. What a later
@@ -19,23 +23,25 @@ export async function assertHoldsNoToken(
   { base, head }: SubmittedChange,
 ): Promise<void> {
   const list = await askGit(mirror, ['rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`]);
-  const listed = list.split('\n').flatMap((line) => {
-    const [, object, path = ''] = /^(\w+) ?(.*)$/.exec(line) ?? [];
-    return object ? { object, path } : [];
-  });
-  const objects = listed.map(({ object }) => object);
-  let at = 0;
-  for await (const content of readBlobs(mirror, objects)) {
-    const { path } = listed[at]!;
-    at += 1;
-    if (holdsToken(control, Buffer.concat(await Array.fromAsync(content))))
-      throw refusal(path || 'the message of a commit');
+  const files = Array.from(list.matchAll(/(\w+) ?([^\n]*)\n/g), ([, object = '', path]) => ({
+    object,
+    path,
+  }));
+  const working = workingTokens(control);
+  for await (const { file, content } of readBlobs(mirror, files)) {
+    let text = '';
+    for await (const piece of content) {
+      // The service goes on answering while it reads.
+      await nextTurn();
+      text = text.slice(-OVERLAP) + piece.toString('latin1');
+      if (holdsOneOf(working, text)) throw refusal(file.path || 'the message of a commit');
+    }
   }
 }
 
 /** What an agent says of its work is kept and shown too. */
 export function assertSaysNoToken(control: ControlStore, summary: string | null): void {
-  if (holdsToken(control, Buffer.from(summary ?? ''))) throw refusal('the summary');
+  if (holdsOneOf(workingTokens(control), summary ?? '')) throw refusal('the summary');
 }
 
 function refusal(where: string): AppError {
@@ -47,8 +53,13 @@ function refusal(where: string): AppError {
   );
 }
 
-function holdsToken(control: ControlStore, content: Buffer): boolean {
-  if (!PREFIXES.some((prefix) => content.includes(prefix))) return false;
-  const tokens = content.toString('latin1').matchAll(TOKEN);
-  return tokens.some(([token]) => authenticateBearer(control, token) !== null);
+/** By their hashes, which are all that is kept of them. */
+function workingTokens({ db }: ControlStore): ReadonlySet<string> {
+  const sql = `SELECT owner_verifier AS verifier FROM workspace_authority
+    UNION ALL SELECT verifier FROM agent_profile WHERE revoked_at IS NULL`;
+  return new Set(all<{ verifier: string }>(db, sql).map(({ verifier }) => verifier));
+}
+
+function holdsOneOf(working: ReadonlySet<string>, text: string): boolean {
+  return text.matchAll(TOKEN).some(([prefix, secret]) => working.has(hashToken(prefix + secret)));
 }

@@ -7,6 +7,7 @@ import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts'
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { pretendEnv, pretendPlatform } from '#test/support/pretend.ts';
+import { processorTime } from '#test/support/processor-time.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -182,6 +183,36 @@ test('an agent isn’t blamed for a build that fails by what the owner hasn’t 
     workOrder: { status: 'pr_open' },
     submission: { build: { local: { scripts: [{ outcome: 'not_checked' }, { outcome: 'passed' }] } } },
   });
+});
+
+test('links are read together, and refused where no path is so long', async () => {
+  const { repository, submit } = await orderedWork();
+  const link = (branchName: string, target: string, count: number) => {
+    const git = (args: string[], input: string) =>
+      execFileSync('git', ['-C', repository.folder, ...args], { input, encoding: 'utf8' }).trim();
+    const object = git(['hash-object', '-w', '--stdin'], target);
+    const links = Array.from({ length: count }, (_, at) => `120000 ${object}\tlinks/${at}\n`);
+    repository.git('switch', '-q', '-c', branchName);
+    git(['update-index', '--add', '--index-info'], links.join(''));
+    repository.git('commit', '-q', '-m', 'Link');
+    repository.git('switch', '-q', '-f', 'main');
+  };
+  link('long', 'x'.repeat(5_000), 1);
+  link('many', 'x'.repeat(4_000), 2_000);
+  for (const branchName of ['long', 'many']) {
+    await expect(submit({ branchName })).rejects.toMatchObject({ details: { reason: 'long_links' } });
+  }
+  link('short', '../src/menu.md', 2_000);
+  expect((await submit({ branchName: 'short' })).submission.changedFiles).toHaveLength(2_000);
+});
+
+test('a token that works is found among a mass of what only looks like one, while others are answered', async () => {
+  const { world, repository, submit } = await orderedWork();
+  const { token } = await world.call('mcp.tokens.create', { name: 'Another' });
+  const looksAlike = Array.from({ length: 400_000 }, (_, at) => `dml_p_${`${at}`.padEnd(43, 'x')}`).join('');
+  repository.branch('tokens', { 'a.txt': `${looksAlike}dml_o_${token}` });
+  const refused = () => expect(submit({ branchName: 'tokens' })).rejects.toThrow('in a.txt');
+  expect(await processorTime(refused)).toBeLessThan(6_000);
 });
 
 test('work that holds one of our tokens is refused, also when a later commit took it out', async () => {

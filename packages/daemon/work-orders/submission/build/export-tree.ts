@@ -4,6 +4,7 @@ import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../../repositories/git-process.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
+import { LINK, LONGEST_LINK } from '../../repository/submitted-change.ts';
 import { CannotBuild } from './cannot-build.ts';
 
 interface TreeFile {
@@ -14,7 +15,6 @@ interface TreeFile {
   path: string;
 }
 
-const LINK = '120000';
 const EXECUTABLE = '100755';
 
 /** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
@@ -30,19 +30,16 @@ export async function exportTree(
   }
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
-  let at = 0;
-  const objects = files.map(({ object }) => object);
-  for await (const content of readBlobs(mirror, objects)) {
-    const { path, mode } = files[at]!;
-    const file = openSync(join(folder, path), 'wx', mode === EXECUTABLE ? 0o700 : 0o600);
+  for await (const { file, content } of readBlobs(mirror, files)) {
+    const opened = openSync(join(folder, file.path), 'wx', file.mode === EXECUTABLE ? 0o700 : 0o600);
     try {
-      for await (const piece of content) writeFileSync(file, piece);
+      for await (const piece of content) writeFileSync(opened, piece);
     } finally {
-      closeSync(file);
+      closeSync(opened);
     }
-    at += 1;
   }
-  for (const { path } of files.filter(({ mode }) => mode === LINK)) makeLink(join(folder, path));
+  const links = files.filter(({ mode, size }) => mode === LINK && size <= LONGEST_LINK);
+  for (const { path } of links) makeLink(join(folder, path));
   return files.map(({ path }) => path);
 }
 

@@ -28,11 +28,11 @@ export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile
   const isLong = (object: string) => sizes.get(object)! > LONGEST_FILE;
   await using contents = readBlobs(
     mirror,
-    objects.filter((object) => !isLong(object)),
+    objects.filter((object) => !isLong(object)).map((object) => ({ object })),
   );
   const textOf = async (path: string, object: string | null) => {
     if (object === null || isLong(object)) return '';
-    const content = Buffer.concat(await Array.fromAsync((await contents.next()).value!));
+    const content = Buffer.concat(await Array.fromAsync((await contents.next()).value!.content));
     return TEXT.test(path) || !isBinary(content) ? content.toString().replaceAll('\0', '') : '';
   };
   // A page that only moves says nothing new.
@@ -65,7 +65,7 @@ function isBinary(content: Buffer): boolean {
 
 async function beginningOf(mirror: GitPlace, object: string): Promise<Buffer> {
   let beginning = Buffer.alloc(0);
-  for await (const content of readBlobs(mirror, [object])) {
+  for await (const { content } of readBlobs(mirror, [{ object }])) {
     for await (const piece of content) {
       beginning = Buffer.concat([beginning, piece]);
       if (beginning.length >= TELLING_BYTES) return beginning;

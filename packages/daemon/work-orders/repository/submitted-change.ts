@@ -155,17 +155,16 @@ export async function changedFiles(mirror: GitPlace, base: string, head: string)
   let left = LONGEST_LINKS;
   for await (const { file, size, content } of readBlobs(mirror, links)) {
     left -= size;
-    if (size > LONGEST_LINK || left < 0) throw tooLong(file.link);
+    const { path } = file.link;
+    if (size > LONGEST_LINK || left < 0) {
+      throw new AppError(
+        'conflict',
+        `The links in the change are too long or too many to be checked. One of them is ${path}.`,
+        { reason: 'long_links', path },
+        'Take it out of the change, and all installed packages too, then submit it again.',
+      );
+    }
     file.link.linksTo = Buffer.concat(await Array.fromAsync(content)).toString();
   }
   return files;
-}
-
-function tooLong({ path }: ChangedFile): AppError {
-  return new AppError(
-    'conflict',
-    `The links in the change are too long or too many to be checked. One of them is ${path}.`,
-    { reason: 'long_links', path },
-    'Take it out of the change, and all installed packages too, then submit it again.',
-  );
 }

@@ -23,10 +23,7 @@ export async function assertHoldsNoToken(
   { base, head }: SubmittedChange,
 ): Promise<void> {
   const list = await askGit(mirror, ['rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`]);
-  const files = Array.from(list.matchAll(/(\w+) ?([^\n]*)\n/g), ([, object = '', path]) => ({
-    object,
-    path,
-  }));
+  const files = Array.from(list.matchAll(/(\w+) ?(.*?)\n/gs), ([, object = '', path]) => ({ object, path }));
   const working = workingTokens(control);
   for await (const { file, content } of readBlobs(mirror, files)) {
     let text = '';

@@ -30,10 +30,7 @@ export interface BuiltChange {
   mirror: GitPlace;
   /** Where the work began. */
   base: string;
-  /**
-   * The last commit below that which was pushed, if any was. An agent can have committed scripts of its own to the base
-   * branch of this computer, and begun from there.
-   */
+  /** The last pushed commit below that. What was never pushed can hold scripts of an agent's own. */
   pushed: string;
   head: string;
 }

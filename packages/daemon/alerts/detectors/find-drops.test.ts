@@ -96,6 +96,21 @@ test.each([
   expect(findDrops(days, '2026-09-10', found)).toEqual(found);
 });
 
+test.each([
+  ['is still low, but for a day that is missing', '2026-09-10', ['2026-09-05'], null],
+  ['is back, though days are missing from the weeks before', '2026-08-01', ['2026-08-20', '2026-08-06'], []],
+])('a site that lost half and %s', (_name, lowUntil, missing, left) => {
+  const last = '2026-09-10';
+  const days = datesBetween(addDays(last, -DAYS_COMPARED), last)
+    .filter((date) => !missing.includes(date))
+    .map((date) => {
+      const clicks = date > '2026-05-01' && date <= lowUntil ? 6 : 12;
+      return { date, clicks, impressions: 400, position: 5 };
+    });
+  const known: Drops = { days: 14, drops: [{ metric: 'clicks', latest: 84, usual: 168 }] };
+  expect(findDrops(days, last, known)?.drops ?? null).toEqual(left);
+});
+
 function lostUntil(last: string): (date: string) => number {
   return (date) => (date > '2026-08-01' && date <= last ? 10 : 30);
 }

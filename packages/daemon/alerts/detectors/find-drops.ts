@@ -65,8 +65,10 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
   const first = days.findIndex(({ impressions }) => impressions > 0);
   const figures = METRICS.map((metric) => new Figures(days.slice(Math.max(first, 0)), metric, last));
   const left = known && dropsAmong(figures, known);
-  // What would be found anew isn't over.
-  return left?.drops.length ? left : dropsAmong(figures, null);
+  if (left?.drops.length) return left;
+  const anew = dropsAmong(figures, null);
+  // What would be found anew isn't over, and of what a missing day hides nobody can tell.
+  return known && !left && !anew?.drops.length ? null : anew;
 }
 
 function dropsAmong(figures: readonly Figures[], known: Drops | null): Drops | null {
@@ -79,11 +81,12 @@ function dropsAmong(figures: readonly Figures[], known: Drops | null): Drops | n
       ? !!lastingDrop(clicks, length)
       : clicks.total(length)! < WELL_BELOW * median(clicks.lately(length)!);
   const dropsIn = (length: number): Drops | null => {
-    const drops = figures.map((each) =>
-      known?.drops.some(({ metric }) => metric === each.metric)
-        ? drop(each, length) || lastingDrop(each, length)
-        : drop(each, length),
-    );
+    const drops = figures.map((each) => {
+      const found = drop(each, length);
+      if (!known) return found;
+      // What the drop isn't about doesn't have to be known to tell that it is over.
+      return found || (known.drops.some(({ metric }) => metric === each.metric) && lastingDrop(each, length));
+    });
     if (drops.includes(null)) return null;
     // Programs that read results bring impressions and take them again. People who no longer find a site don't click either.
     const isTold = (found: Drop) => found.metric === 'clicks' || hasCeased(found) || areClicksLow(length);

@@ -48,7 +48,7 @@ export const trafficDrop: Detector = {
     const end = compared.at(-1)?.date ?? last;
     const found = findDrops(compared, end, knownDrops(open));
     if (!found) {
-      return cannotRun('It takes six earlier weeks of Search Console days to compare with.', open, last);
+      return cannotRun('It takes all the latest Search Console days, and six earlier weeks.', open, last);
     }
     const { days, drops } = found;
     if (drops.length === 0) return { evaluatedAt: last, conditions: [] };

@@ -1,3 +1,4 @@
+import { getAuthority } from '#engine/storage/control/authority.ts';
 import { all } from '#engine/storage/query.ts';
 import { lastDigestAt } from '#engine/storage/workspace/alert-deliveries.ts';
 import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
@@ -31,7 +32,7 @@ export function alertDigest({ stores }: Stored, since?: string): DigestSummary {
 
 /** The digest that was made at a time. It goes on from the one before it. */
 export function digestBefore({ stores }: Stored, until: string): DigestSummary {
-  const earliest = daysBefore(until, MOST_DAYS_BACK);
+  const earliest = daysBefore({ stores }, until, MOST_DAYS_BACK);
   return digestOf({ stores }, lastDigestAt(stores.workspace, earliest, until) ?? earliest, until);
 }
 
@@ -70,13 +71,16 @@ function digestOf({ stores }: Stored, since: string, until: string): DigestSumma
 function sinceLastDigest({ stores }: Stored, now: string): string {
   const { digest, desktop, webhook } = alertSettings(stores.control);
   // Where no digests are sent, the last day takes the place of the time since.
-  if (!digest.enabled || !(desktop.enabled || webhook.enabled)) return daysBefore(now, 1);
-  const earliest = daysBefore(now, MOST_DAYS_BACK);
+  if (!digest.enabled || !(desktop.enabled || webhook.enabled)) return daysBefore({ stores }, now, 1);
+  const earliest = daysBefore({ stores }, now, MOST_DAYS_BACK);
   return lastDigestAt(stores.workspace, earliest) ?? earliest;
 }
 
-function daysBefore(time: string, days: number): string {
-  return isoUtcNow(new Date(Date.parse(time) - days * DAY_MS));
+/** Or when the workspace was made, if that was in between. */
+function daysBefore({ stores }: Stored, time: string, days: number): string {
+  const { created_at: madeAt } = getAuthority(stores.control)!;
+  const then = isoUtcNow(new Date(Date.parse(time) - days * DAY_MS));
+  return then < madeAt && madeAt < time ? madeAt : then;
 }
 
 function eventsBetween({ db }: WorkspaceStore, since: string, until: string): Named<AlertEventRow>[] {

@@ -252,7 +252,7 @@ test('the digest goes on from the last one, however often it is read', async () 
   const before = await read();
   expect(before).toMatchObject({ empty: false, opened: [{ siteUid, label: 'Site down' }], cleared: [] });
   expect(await read()).toEqual(before);
-  expect(before.headline).toMatch(/^1 opened, 0 got worse and 0 ended since 1 Dec 2026, 9:\d\d am\.$/);
+  expect(before.headline).toMatch(/^1 opened, 0 got worse and 0 ended since 8 Dec 2026, 9:00 am\.$/);
 
   await nextRound(world, HOUR_MS);
   expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop', 'Morning digest']);

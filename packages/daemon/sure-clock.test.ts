@@ -291,7 +291,7 @@ test.each([
     // Its file is there before it has ended, and the next night's would join in.
     await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
     expect((await world.call('inbox.list')).items).toContainEqual(
-      expect.objectContaining({ kind: 'run_failed', title: `This computer's clock is ${words}` }),
+      expect.objectContaining({ kind: 'job_failed', title: `This computer's clock is ${words}` }),
     );
     world.internet.remove('www.googleapis.com');
   }

@@ -151,6 +151,9 @@ test('what keeps the work from being begun is told for as long as it does, and e
   expect(await told()).toEqual(isFull('10:06'));
   inTheWay = { isDue: full };
   expect(await told()).toEqual(isFull('10:06'));
+  const { items } = await world.call('inbox.list');
+  const { action } = items.find(({ key }) => key === 'scheduler')!;
+  expect(action).toMatchObject({ label: 'Review Job', target: { tab: 'daemon_mcp', focus: 'job:' } });
   await world.call('inbox.dismiss', { key: 'scheduler' });
   // Put aside, it is still the reason why nobody knows how the site is.
   expect(await told()).toEqual([undefined, ...isFull('').slice(1)]);

@@ -1,5 +1,6 @@
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
@@ -7,6 +8,9 @@ import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { clockErrorInWords } from '../../sure-clock.ts';
+
+/** Opens the list of jobs, which shows when each last worked. */
+const ANY_JOB = inboxFocus.job('');
 
 /** Told for as long as little or nothing is done because of it. */
 export function standstillConditions(service: ServiceContext, jobs: readonly UnfinishedJob[]): Condition[] {
@@ -19,7 +23,7 @@ function wrongClock({ stores }: Stored): Condition[] {
   return [
     condition(null, {
       id: 'clock',
-      kind: 'run_failed',
+      kind: 'job_failed',
       severity: 'high',
       title,
       detail:
@@ -27,6 +31,7 @@ function wrongClock({ stores }: Stored): Condition[] {
         'Set the date and time of this computer, and all goes on by itself.',
       // The time stands still for as long as the clock is wrong.
       occurrence: isoUtcNow(steadyTime(stores.control)),
+      focus: ANY_JOB,
     }),
   ];
 }
@@ -44,7 +49,7 @@ function unstartedWork(
   return [
     condition(null, {
       id: 'scheduler',
-      kind: 'run_failed',
+      kind: 'job_failed',
       severity: 'high',
       title: reason.message.replace(/\.$/, ''),
       detail: [
@@ -53,6 +58,7 @@ function unstartedWork(
         'The service also tries again by itself, every few minutes.',
       ].join(' '),
       occurrence: since,
+      focus: ANY_JOB,
     }),
   ];
 }

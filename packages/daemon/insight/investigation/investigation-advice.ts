@@ -125,7 +125,7 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
   'hardly shown': 'Check that Google can reach and list the pages: it hardly shows them any more.',
   chance:
-    'Such a loss can happen by chance or with the season. Change nothing, unless the latest days alone show a clear fall.',
+    'Such a loss can happen by chance or with the season. Change nothing, unless a longer or shorter period shows a clear fall.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { addDays } from '#shared/calendar-day.ts';
@@ -96,6 +97,19 @@ test('the page that lost most comes first, also when it lost little of what it h
     path: '/',
     week: { clicksChange: -140 },
   });
+});
+
+test('of a page that is gone it says what the investigation does', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const siteUid = searchedSite(stores, 'north', { last: LAST, count: 56, day: pages({ '/menu': [9, 2] }) });
+  const url = 'https://north.example/menu';
+  const fetchedAt = `${LAST}T00:00:00Z`;
+  addSiteFetch(stores.workspace, { siteUid, target: 'url', url, finalUrl: url, fetchedAt, httpStatus: 404 });
+  const { next } = await world.call('site.opportunityReview', { siteUid });
+  expect(next).toMatch(/HTTP 404: bring it back/);
+  const { pages: investigated } = await world.call('site.investigation', { siteUid, days: 7 });
+  expect(investigated.map((page) => page.next)).toEqual([next]);
 });
 
 test('without two whole and recent weeks nothing is judged', async () => {

@@ -5,6 +5,7 @@ import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.t
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { deletedPageAdvice } from '../investigation/deleted-page.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { judgeClicks } from './judge-clicks.ts';
 import { type PageHold, pageHold } from './page-hold.ts';
@@ -48,6 +49,12 @@ export function opportunityReview(
   const through = property && lastDayWithPages(stores.gsc, property);
   const review = reviewSite(stores, site, property, through, path, now);
   const { state, confidence, page, freeze, order } = review;
+  const { next, ...words } = reviewInWords(review, through);
+  // The investigation, which is opened next, says so too.
+  const deleted =
+    page && (state === 'investigate' || state === 'watch')
+      ? deletedPageAdvice(stores.workspace, site, page.url)
+      : null;
   return {
     siteUid,
     slug: site.slug,
@@ -60,7 +67,8 @@ export function opportunityReview(
     through,
     week: page?.week ?? null,
     longer: page?.longer ?? null,
-    ...reviewInWords(review, through),
+    ...words,
+    next: deleted ?? next,
     freezeUntil: freeze.until,
     workOrderId: order?.id ?? null,
   };

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { workingTokenHashes } from '#engine/storage/control/agent-profiles.ts';
 import { hashToken } from '#engine/storage/control/bearer-token.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import { all } from '#engine/storage/query.ts';
 import { TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
@@ -24,7 +24,7 @@ export async function assertHoldsNoToken(
 ): Promise<void> {
   const list = await askGit(mirror, ['rev-list', '--objects', '--filter=blob:limit=20m', head, `^${base}`]);
   const files = Array.from(list.matchAll(/(\w+) ?(.*?)\n/gs), ([, object = '', path]) => ({ object, path }));
-  const working = workingTokens(control);
+  const working = workingTokenHashes(control);
   for await (const { file, content } of readBlobs(mirror, files)) {
     let text = '';
     for await (const piece of content) {
@@ -38,7 +38,7 @@ export async function assertHoldsNoToken(
 
 /** What an agent says of its work is kept and shown too. */
 export function assertSaysNoToken(control: ControlStore, summary: string | null): void {
-  if (holdsOneOf(workingTokens(control), summary ?? '')) throw refusal('the summary');
+  if (holdsOneOf(workingTokenHashes(control), summary ?? '')) throw refusal('the summary');
 }
 
 function refusal(where: string): AppError {
@@ -48,13 +48,6 @@ function refusal(where: string): AppError {
     { reason: 'holds_token', where },
     'Take it out of the summary and of every commit of the branch, then submit the work again. If it was pushed, it has to be revoked, too.',
   );
-}
-
-/** By their hashes, which are all that is kept of them. */
-function workingTokens({ db }: ControlStore): ReadonlySet<string> {
-  const sql = `SELECT owner_verifier AS verifier FROM workspace_authority
-    UNION ALL SELECT verifier FROM agent_profile WHERE revoked_at IS NULL`;
-  return new Set(all<{ verifier: string }>(db, sql).map(({ verifier }) => verifier));
 }
 
 function holdsOneOf(working: ReadonlySet<string>, text: string): boolean {

@@ -112,6 +112,14 @@ export function authenticateBearer(control: ControlStore, rawToken: string): Act
   return { actorId, kind: 'profile', grants: JSON.parse(grants_json), name };
 }
 
+/** The hashes of all tokens that work, for whoever has many texts to look at. */
+export function workingTokenHashes(control: ControlStore): ReadonlySet<string> {
+  const sql = 'SELECT verifier FROM agent_profile WHERE revoked_at IS NULL';
+  const profiles = all<Pick<AgentProfile, 'verifier'>>(control.db, sql);
+  const owner = getAuthority(control)?.owner_verifier ?? [];
+  return new Set(profiles.map(({ verifier }) => verifier).concat(owner));
+}
+
 function assertNameIsFree(db: ControlStore['db'], name: string): void {
   const holder = get<Pick<AgentProfile, 'revoked_at'>>(
     db,

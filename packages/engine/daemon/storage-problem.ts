@@ -1,5 +1,6 @@
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
+import { howToGoBack } from '../storage/copies-of-replaced.ts';
 import type { ReplaceableStore } from '../storage/generations/reinitialise-missing-store.ts';
 import { COPY_INTO_EMPTY, type MissingStore, STORE_INFO, type StoreKey } from '../storage/refusals.ts';
 import type { StoreInspection } from './inspect-stores.ts';
@@ -79,10 +80,11 @@ export function describeStorageProblem(error: unknown): StorageProblem | null {
 
 /** The problem that the service would meet, or null when the stores seem sound or nothing has been created yet. */
 export function problemFromInspection({
+  dataDir,
   established,
   isPutBack,
   stores: found,
-}: Pick<StoreInspection, 'established' | 'isPutBack' | 'stores'>): StorageProblem | null {
+}: Pick<StoreInspection, 'dataDir' | 'established' | 'isPutBack' | 'stores'>): StorageProblem | null {
   if (isPutBack) return null;
   // The service's own words tell of what is only out of reach.
   const stores = found.filter(({ isOutOfReach }) => !isOutOfReach);
@@ -106,7 +108,10 @@ export function problemFromInspection({
   const damaged = stores.find(
     ({ integrity, bytes }) => bytes !== 0 && (integrity === 'failed' || integrity === 'unreadable'),
   );
-  return damaged ? problemOf('store_corrupt', { ...damaged }) : null;
+  if (!damaged) return null;
+  const problem = problemOf('store_corrupt', { ...damaged });
+  const wayBack = howToGoBack(dataDir, damaged.file);
+  return wayBack ? { ...problem, choices: [byHand(wayBack), ...problem.choices] } : problem;
 }
 
 function problemOf(reason: StorageReason, details: ErrorDetails): StorageProblem {

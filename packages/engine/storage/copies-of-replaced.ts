@@ -1,6 +1,8 @@
-import { globSync, linkSync } from 'node:fs';
-import { basename } from 'node:path';
+import { existsSync, globSync, linkSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { pathToFileURL } from 'node:url';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { pragma } from './query.ts';
 import { quietly } from './quietly.ts';
@@ -20,6 +22,29 @@ export function copiesOfReplaced(dataDir: string): KeptCopy[] {
     const [, name, until] = /^(.+)-until-(\d{8}T\d{6}Z)\.db$/.exec(basename(path)) ?? [];
     return until ? { path, database: `${name}.db`, until: Temporal.Instant.from(until).toString() } : [];
   });
+}
+
+/** How to go back from a damaged database to the one whose place it took; null where no whole copy of that is kept. */
+export function howToGoBack(dataDir: string, damaged: string): string | null {
+  const name = basename(damaged);
+  const copy = copiesOfReplaced(dataDir)
+    .map(({ path }) => path)
+    .filter((path) => path.startsWith(damaged.replace(/\.db$/, '-until-')) && isWhole(join(dataDir, path)))
+    .sort()
+    .at(-1);
+  return copy
+    ? `What ${name} held before another program replaced it is kept whole, as ${copy}. To go back to it, close ${PRODUCT_NAME}, move ${name} out of that folder and give the copy its name.`
+    : null;
+}
+
+/** As far as can be told without reading all of it. */
+function isWhole(copy: string): boolean {
+  try {
+    using db = new DatabaseSync(new URL('?immutable=1', pathToFileURL(copy)), { readOnly: true });
+    return pragma(db, 'user_version') !== 0 && !existsSync(`${copy}-wal`);
+  } catch {
+    return false;
+  }
 }
 
 /** Keeps a replaced database, to which only its links still lead, as "control-until-20261208T140530Z.db" beside it. */

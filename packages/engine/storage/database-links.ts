@@ -62,8 +62,9 @@ export class DatabaseLinks {
     }
     const files = databases.flatMap((database) => {
       const [log, , file] = this.#filesOf(database);
-      // A database that is on another drive, with a symbolic link in its place, has its log there.
-      return existsSync(log.path) ? [log, file] : [file];
+      // A database that is on another drive, with a symbolic link in its place, has its log there. One that was deleted
+      // while it was being opened can have lost its log for good.
+      return existsSync(log.path) || !existsSync(database) ? [log, file] : [file];
     });
     this.#open = files.map(({ path, link }) => [path, fileIdentity(existsSync(link) ? link : path)]);
   }

@@ -304,19 +304,38 @@ test('a log that is deleted after a kill comes back, also if a snapshot by links
   expect(getConfig((await openWorkspace({ dataDir })).control, 'kept')).toBe('in the log');
 });
 
+/** Opens the workspace while another program does this, once all databases but the last are open. */
+function openMeanwhile(dataDir: string, up: () => void) {
+  const { steps } = WORKSPACE_SCHEMA_DEFINITION;
+  const version = schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION) + 1;
+  const workspace = { ...WORKSPACE_SCHEMA_DEFINITION, steps: [...steps, { version, name: 'slow', up }] };
+  return openWorkspace({ dataDir, schemas: { workspace } });
+}
+
+test('a log that is deleted with its database while the next one is opened is lost, though nothing in it is', async () => {
+  const dataDir = temporaryFolder();
+  (await openWorkspace({ dataDir })).close();
+  const manager = await openMeanwhile(dataDir, () => deleteFiles(dataDir, '*.db*'));
+  setConfig(manager.control, 'kept', 'in the log');
+  manager.putBack();
+  const logs = ['control.db-wal', 'dfs.db-wal', 'gsc.db-wal'].map((name) => join(dataDir, name));
+  expect(manager.lostFiles()).toEqual(expect.arrayContaining(logs));
+  manager.close();
+  using control = new DatabaseSync(join(dataDir, 'control.db'), { readOnly: true });
+  expect(get(control, "SELECT value FROM service_config WHERE key = 'kept'")).toEqual({
+    value: 'in the log',
+  });
+});
+
 test('a database that is replaced while the next one is opened is kept, as is what took its place', async () => {
   const dataDir = temporaryFolder();
   (await openWorkspace({ dataDir })).close();
   const control = join(dataDir, 'control.db');
   const others = readFileSync(control);
-  const { steps } = WORKSPACE_SCHEMA_DEFINITION;
-  const version = schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION) + 1;
-  const up = () => {
+  const manager = await openMeanwhile(dataDir, () => {
     writeFileSync(`${control}.others`, others);
     renameSync(`${control}.others`, control);
-  };
-  const workspace = { ...WORKSPACE_SCHEMA_DEFINITION, steps: [...steps, { version, name: 'slow', up }] };
-  const manager = await openWorkspace({ dataDir, schemas: { workspace } });
+  });
   setConfig(manager.control, 'kept', 'in the copy');
   expect(manager.lostFiles()).toContain(control);
   manager.close();
@@ -326,6 +345,30 @@ test('a database that is replaced while the next one is opened is kept, as is wh
   using db = new DatabaseSync(join(dataDir, copy!.path), { readOnly: true });
   expect(get(db, "SELECT value FROM service_config WHERE key = 'kept'")).toEqual({ value: 'in the copy' });
 });
+
+test.each(['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'])(
+  'the refusal of a damaged %s that took the place of another tells how to go back to that, if it is whole',
+  async (file) => {
+    const manager = await openWorkspace();
+    const { root } = manager.layout;
+    const path = join(root, file);
+    writeFileSync(`${path}.others`, 'cut short'.repeat(1000));
+    renameSync(`${path}.others`, path);
+    manager.close();
+    const [copy] = copiesOfReplaced(root);
+    const advice = async () => {
+      const { next } = await openWorkspace({ dataDir: root }).catch((refusal) => refusal);
+      const { choices } = problemFromInspection(inspectStores(root))!;
+      return [next, choices[0]!.label].map((text) => text.includes(`kept whole, as ${copy!.path}.`));
+    };
+    expect(await advice()).toEqual([true, true]);
+    const whole = readFileSync(join(root, copy!.path));
+    truncateSync(join(root, copy!.path), 8192);
+    expect(await advice()).toEqual([false, false]);
+    writeFileSync(path, whole);
+    await openWorkspace({ dataDir: root });
+  },
+);
 
 test('a database that others have written to since is never joined with the log of a killed process', async () => {
   const dataDir = temporaryFolder();

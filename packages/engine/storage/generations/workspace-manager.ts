@@ -3,6 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import type { WorkspaceAuthority } from '../control/authority.ts';
 import type { ControlStore } from '../control/control-store.ts';
+import { howToGoBack } from '../copies-of-replaced.ts';
 import { type DataDirLayout, ensureWorkspaceDirs, generationDbPath, layoutFor } from '../data-dir.ts';
 import { DatabaseLinks } from '../database-links.ts';
 import { fileIdentity } from '../file-identity.ts';
@@ -96,9 +97,11 @@ export class WorkspaceManager {
     } catch (error) {
       quietly(() => links.drop());
       lock?.release();
-      const note = movedAsideNote(layout.root);
-      if (note && error instanceof AppError) {
-        Object.assign(error, { next: error.next ? `${error.next} ${note}` : note });
+      if (error instanceof AppError) {
+        const { reason, file } = error.details;
+        const wayBack = reason === 'store_corrupt' ? howToGoBack(layout.root, String(file)) : null;
+        const next = [error.next, wayBack, movedAsideNote(layout.root)].filter(Boolean).join(' ');
+        if (next) Object.assign(error, { next });
       }
       throw error;
     }

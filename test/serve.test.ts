@@ -13,6 +13,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, join, relative } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
@@ -188,6 +189,25 @@ test('a service on a damaged warehouse ends, and none starts until the file is r
   expect((await drumel(['doctor', ...options])).stdout).toContain('gsc.db is damaged');
   rmSync(join(dataDir, 'gsc.db'));
   await drumel(['store', 'reinit', 'gsc', ...options]);
+  await serve(dataDir);
+});
+
+test('an older warehouse that is put in place before the first look for damage is not called damaged', async () => {
+  const dataDir = temporaryFolder();
+  const gscDb = join(dataDir, 'gsc.db');
+  const older = join(temporaryFolder(), 'gsc.db');
+  (await openWorkspace({ dataDir })).close();
+  copyFileSync(gscDb, older);
+  const { finished } = await serve(dataDir);
+  using db = new DatabaseSync(gscDb);
+  // Beside the older one, a log that names pages which only the newer one has.
+  for (const count of [20_000, 1])
+    db.exec(`
+      WITH RECURSIVE each (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM each WHERE number < ${count})
+      INSERT INTO gsc_queries (query_text) SELECT ${count} || ' of ' || number FROM each;
+      PRAGMA wal_checkpoint`);
+  renameSync(older, gscDb);
+  expect((await finished).stderr).toContain('replaced or deleted gsc.db');
   await serve(dataDir);
 });
 

@@ -175,6 +175,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => clearInterval(look));
   started.use(
     checkWarehouse(layout.gscDb, log, (problems) => {
+      // It may have looked at what another program put there. The next start checks what is there by then.
+      if (stores.lostFiles().length > 0) return;
       damage.push(...problems);
       context.requestStop(damagedWarehouse());
     }),

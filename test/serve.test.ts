@@ -201,11 +201,11 @@ test('an older warehouse that is put in place before the first look for damage i
   const { finished } = await serve(dataDir);
   using db = new DatabaseSync(gscDb);
   // Beside the older one, a log that names pages which only the newer one has.
-  for (const count of [20_000, 1])
+  for (const count of [20_000, 2_000])
     db.exec(`
+      PRAGMA wal_checkpoint;
       WITH RECURSIVE each (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM each WHERE number < ${count})
-      INSERT INTO gsc_queries (query_text) SELECT ${count} || ' of ' || number FROM each;
-      PRAGMA wal_checkpoint`);
+      INSERT INTO gsc_queries (query_text) SELECT ${count} || ' of ' || number FROM each`);
   renameSync(older, gscDb);
   expect((await finished).stderr).toContain('replaced or deleted gsc.db');
   await serve(dataDir);

@@ -10,6 +10,6 @@ export async function requireDataForSeoLogin({ secrets }: ServiceContext): Promi
     'unauthorized',
     'No DataForSEO login is saved, so nothing was sent.',
     { reason: 'dataforseo_login_missing' },
-    'Save the API login in Settings › Paid data and spend limits, then price the run again.',
+    'Save the API login in Settings › Paid data and spend limits, then try again.',
   );
 }

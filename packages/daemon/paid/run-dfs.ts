@@ -44,6 +44,7 @@ async function collectPending(service: ServiceContext, asked: Asked, actor: stri
     const details = { waitingTasks };
     return free(runResult(service, { dryRun, action: 'collect_pending', mode: 'queued', details }));
   }
+  await requireDataForSeoLogin(service);
   const started = service.jobs.start('dfs_collect', { payload: {}, actor, idempotencyKey });
   return isAsync ? started : service.jobs.finished(started);
 }

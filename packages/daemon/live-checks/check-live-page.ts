@@ -41,6 +41,9 @@ type Limits = Pick<HttpRequest, 'mayFollow' | 'signal'>;
 /** Fewer words than a heading and a sentence or two are what a page shows that needs its scripts. */
 const LEAST_WORDS = 25;
 const MOST_ASSETS = 40;
+const MOST_NAMED = 3;
+/** Of a long path, its end tells which file it is. */
+const LONGEST_PATH = 60;
 /** Somebody waits for the answer, which has a minute to come. */
 const TIMEOUT_MS = 20_000;
 const ASSET_TIMEOUT_MS = 5_000;
@@ -91,7 +94,7 @@ export async function checkLivePage(
       isDataSound && jsonLdTypes.length > 0,
       isDataSound ? jsonLdTypes.join(', ') || 'No structured data' : 'Structured data that can’t be read',
     ),
-    check('deadAssetsOk', deadAssets.length === 0, `${deadAssets.length} of ${assets.length} failed`),
+    check('deadAssetsOk', deadAssets.length === 0, deadInWords(deadAssets, assets.length, answer.url)),
     check(
       'robotsAiCrawlersOk',
       robots !== null,
@@ -178,6 +181,18 @@ async function findDeadAssets(
     }),
   );
   return (await Promise.all(looked)).flat();
+}
+
+/** Names them without their queries, which can hold a key, and those on the page's own host by their path alone. */
+function deadInWords(dead: Result['deadAssets'], outOf: number, page: string): string {
+  const named = dead.slice(0, MOST_NAMED).map(({ url, status }) => {
+    const { host, pathname } = new URL(url);
+    const path = pathname.length > LONGEST_PATH ? `…${pathname.slice(1 - LONGEST_PATH)}` : pathname;
+    const where = host === new URL(page).host ? path : host + path;
+    return `${where} (${status === null ? 'no answer' : `HTTP ${status}`})`;
+  });
+  if (dead.length > MOST_NAMED) named.push(`${dead.length - MOST_NAMED} more`);
+  return [`${dead.length} of ${outOf} failed`, named.join(', ')].filter(Boolean).join(': ');
 }
 
 /** The AI crawlers that are kept from the page, or null while nobody can know. */

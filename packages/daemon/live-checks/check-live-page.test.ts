@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { startWorld } from '#test/world/world.ts';
+import { checkLivePage } from './check-live-page.ts';
+
+const HOME = 'https://tidewell.example/';
+
+test('what fails to load on a page is named, short and without what may be secret', async () => {
+  const { internet, service } = await startWorld({ dueTasks: [] });
+  let assets: string[] = [];
+  internet.host('tidewell.example', ({ url }) => {
+    if (url.includes('/gone/')) return new Response('', { status: 404 });
+    const html = assets.map((src) => `<img src='${src}'>`).join('');
+    return new Response(html, { headers: { 'content-type': 'text/html' } });
+  });
+  const found: (string | undefined)[] = [];
+  for (assets of [
+    ['/a.png'],
+    ['/gone/menu.js?key=s3cret', '/a.png'],
+    ['https://me:s3cret@cdn.example/b.css'],
+    [`/gone/${'deep/'.repeat(400)}ä "b".png`],
+    ['/gone/1', '/gone/2', '/gone/3', '/gone/4', '/gone/5'],
+  ]) {
+    const { checks } = await checkLivePage(service.context, { url: HOME, siteUrl: HOME });
+    found.push(checks.find(({ name }) => name === 'deadAssetsOk')?.detail);
+  }
+  expect(found).toEqual([
+    '0 of 1 failed',
+    '1 of 2 failed: /gone/menu.js (HTTP 404)',
+    '1 of 1 failed: cdn.example/b.css (no answer)',
+    `1 of 1 failed: …e${'ep/de'.repeat(7)}ep/%C3%A4%20%22b%22.png (HTTP 404)`,
+    '5 of 5 failed: /gone/1 (HTTP 404), /gone/2 (HTTP 404), /gone/3 (HTTP 404), 2 more',
+  ]);
+});

@@ -159,15 +159,13 @@ function claimDoubts({ findings }: ClaimAudit): string[] {
   return findings
     .filter(({ status }) => status !== 'verified')
     .slice(0, 20)
-    .map(({ category, extracted, status, matchedFactKey }) => {
+    .map(({ category, extracted, status, matchedFactKey, detail }) => {
       if (category === 'file') return `${extracted}.`;
       const claim = `“${cutText(extracted, 120)}”`;
       if (status === 'mismatch') {
         return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
       }
-      return matchedFactKey === null
-        ? `No verified fact backs ${claim}.`
-        : `${claim} stands only in the facts file: confirm it.`;
+      return matchedFactKey === null ? detail : `${claim} stands only in the facts file: confirm it.`;
     });
 }
 

@@ -69,7 +69,7 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
     claimAudit: { passed: false, verifiedCount: 0, unverifiedCount: 1 },
     needsInputReasons: [
       'The phone number “(08) 9335 9999” contradicts your verified fact.',
-      'No verified fact backs “10-year warranty”.',
+      'No verified fact backs “10-year warranty”. If it is true, save these words under the fact key “warranty”.',
     ],
   });
 
@@ -94,10 +94,10 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
   expect(await needs()).toEqual([
     '“10-year warranty” stands only in the facts file: confirm it.',
-    'No verified fact backs “Cottesloe”.',
+    expect.stringContaining('No verified fact backs “Cottesloe”.'),
   ]);
   await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
-  expect(await needs()).toEqual(['No verified fact backs “Cottesloe”.']);
+  expect(await needs()).toEqual([expect.stringContaining('“Cottesloe”')]);
   // The order is older than the owner's word.
   await world.call('proof.add', { siteUid, ...job, summary: 'Two taps' });
   expect(await needs()).toEqual([]);

@@ -611,9 +611,30 @@ test('a doubted price names the fact of the same amount that is most like it', a
   const added = 'A new hot water system costs from $1,950.\nGutters from $300.';
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: The number is that of the verified fact “price_hot_water_installation”, if “A new hot water system costs from $1,950” speaks of the same.',
-    'unverified: No verified fact says so of “Gutters from $300”.',
+    'unverified: No verified fact backs “A new hot water system costs from $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
+    'unverified: No verified fact backs “Gutters from $300”. If it is true, save these words under the fact key “prices_2”.',
   ]);
+});
+
+test('a fact that is saved as a doubt tells backs the claim, and replaces no other', () => {
+  const added = `<h2>Hot water</h2><p>From $1,650</p>
+    <table><tr><td>Toilet repair</td><td>$150</td></tr><tr><td>Tap repair</td><td>$150</td></tr></table>
+    <script type="application/ld+json">{"name": "Gutter clean", "price": "180.00"}</script>
+    <p>No call-out fee. A 10-year warranty on parts, and 12 years on our work.</p>
+    <p>Electrical licence EC 10234. Tax agent no. 25998 113. Mobile 0400 111 222.</p>
+    <p>Electricians in Cottesloe and Albury. ABN 53 004 085 616</p>`;
+  const others = { licence: '48213', phone: '08 9335 1234', prices: 'Drains $250', service_areas: ['Perth'] };
+  for (const facts of [{}, others] as Record<string, unknown>[]) {
+    const audit = () => auditClaims([{ added, removed: '' }], { ...grounds, places: [], facts }).findings;
+    const doubts = audit().filter(({ status }) => status !== 'verified');
+    expect(new Set(doubts.map(({ category }) => category)).size).toBe(6);
+    for (const { detail } of doubts) {
+      const [, words, key] = /^No verified fact backs “(.+?)”\..* under the fact key “(.+)”\.$/.exec(detail)!;
+      expect(facts).not.toHaveProperty(key!);
+      facts[key!] = words;
+    }
+    expect(audit().filter(({ status }) => status !== 'verified')).toEqual([]);
+  }
 });
 
 test('what stands only in the facts file is told as such', async () => {

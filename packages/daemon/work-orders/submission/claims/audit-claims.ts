@@ -1,4 +1,6 @@
+import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
@@ -20,8 +22,12 @@ type Finding = ClaimAudit['findings'][number];
 /** How claims of one kind are found and judged. */
 interface Auditor<Found extends Said> {
   category: string;
+  factKeys: readonly string[];
   find(text: string): Found[];
-  judge(claim: Found): Judgement | null;
+  /** With a fact that doesn't stand yet, it tells what that would change. */
+  judge(claim: Found, another?: FactValues): Judgement | null;
+  /** What a fact can say to mean the same, the shortest first. */
+  wordings(claim: Found): string[];
   /** What the words with it say that it is of. */
   named(claim: Found): ReadonlySet<string>;
 }
@@ -38,7 +44,9 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
   let doubts = findings.size;
   const added = texts.flatMap((text) => shownTexts(text.added));
   const removed = texts.flatMap((text) => shownTexts(text.removed));
-  const audit = <Found extends Said>({ category, find, judge, named }: Auditor<Found>) => {
+  const factKeys = new Set([grounds.facts, grounds.unconfirmed].flatMap(Object.keys));
+  const audit = <Found extends Said>(auditor: Auditor<Found>) => {
+    const { category, find, judge, named } = auditor;
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
     for (const text of removed) {
@@ -49,13 +57,16 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         if (doubts >= MOST_DOUBTS) return;
         const judgement = judge(claim);
         if (!judgement) continue;
-        // A number can be right in one place and wrong in the next.
-        const key = `${category} ${claim.value} ${judgement.status}`;
+        // A number can be right in one place and wrong in the next, and two things can have one price.
+        const thing = category === 'price' ? keyOf(named(claim)) : '';
+        const key = `${category} ${claim.value} ${judgement.status} ${thing}`;
         if (findings.has(key)) continue;
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
         if (judgement.status === 'unverified' && before.has(claim.value, named(claim))) continue;
         if (judgement.status !== 'verified') doubts += 1;
-        findings.set(key, { category, extracted: claim.extracted, ...judgement });
+        const isDoubted = judgement.status === 'unverified' && judgement.matchedFactKey === null;
+        const detail = isDoubted ? doubtInWords(auditor, claim, judgement, factKeys) : judgement.detail;
+        findings.set(key, { category, extracted: claim.extracted, ...judgement, detail });
       }
     }
   };
@@ -80,6 +91,30 @@ function doubtOf(unread: string): Finding {
     matchedFactKey: null,
     detail: 'It was not checked: the file, or the change as a whole, is too long for that.',
   };
+}
+
+/**
+ * Says which fact would back a claim. Whether it does is tried out, since the same rule will judge it. Saving a fact
+ * replaces the one with its key, so each gets a key of its own.
+ */
+function doubtInWords<Found extends Said>(
+  { factKeys, judge, wordings }: Auditor<Found>,
+  claim: Found,
+  { detail }: Judgement,
+  taken: Set<string>,
+): string {
+  const texts = wordings(claim);
+  for (const name of factKeys) {
+    let key = name;
+    for (let count = 2; taken.has(key); count += 1) key = `${name}_${count}`;
+    const text = texts.find((each) => judge(claim, { [key]: each })?.status === 'verified');
+    if (text === undefined) continue;
+    taken.add(key);
+    const advice = `If it is true, save these words under the fact key “${key}”.`;
+    return [`No verified fact backs “${text}”.`, detail, advice].filter(Boolean).join(' ');
+  }
+  const [alone, inSentence = alone] = texts;
+  return `No verified fact backs “${cutText(inSentence!, 120)}”. ${detail}`.trim();
 }
 
 /** The claims that a change took away. */
@@ -125,15 +160,20 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
   const called = new RegExp(`(?<!\\w)(?:${known.join('|') || '(?!)'})(?!\\w)`, 'gi');
   return {
     category: kind.category,
+    factKeys: kind.factKeys,
     find(text) {
       return claimsIn(kind, text.replaceAll(called, ' '));
     },
-    judge(claim) {
+    judge(claim, another = {}) {
       if (kind.category === 'price' && isOfTheState(claim)) return null;
-      const judgement = judgeClaim(kind, claim, statements);
+      const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? { ...judgement, ...ONLY_IN_FILE, matchedFactKey } : judgement;
+    },
+    wordings({ extracted, value, text, label }) {
+      const named = `${withoutMarks(label)}: ${extracted}`;
+      return [extracted, text, value, named, text.replace(extracted, `$${value}`)].map(withoutMarks);
     },
     named: ({ named }) => named,
   };
@@ -158,6 +198,11 @@ function isOfTheState({ text, extracted }: Claim): boolean {
   return OF_THE_STATE.test(besides) || OF_THE_STATE.test(behind.join(' ').replaceAll(NET_OF_IT, ' '));
 }
 
+/** As people write it who don't write programs. */
+function withoutMarks(text: string): string {
+  return text.replaceAll(/[\s"'`{}|*<>=]+/g, ' ').replaceAll(/ (?=[,:])|^[\s,:;&(-]+|[\s,:;&(-]+$/g, '');
+}
+
 function claimsIn(kind: ClaimKind, text: string): Claim[] {
   const found = kind.find(text);
   const phrases = phrasesOf(text, found, kind.common);
@@ -180,11 +225,12 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
   const cities = new Set([...places, ...known.map(({ text }) => text)].flatMap(citiesOf));
   return {
     category: 'suburb',
+    factKeys: ['service_areas'],
     find: suburbsIn,
-    judge({ value }) {
+    judge({ value }, another = {}) {
       // A key can name one too, as that of a branch's phone does.
       const isNamed = ({ key, text }: FactText) => namesPlace(text, value) || namesPlace(key, value);
-      const fact = known.find(isNamed);
+      const fact = [...known, ...factTexts(another)].find(isNamed);
       if (fact)
         return { status: 'verified', matchedFactKey: fact.factKey, detail: 'It matches the verified fact.' };
       if (cities.has(value) || places.some((place) => namesPlace(place, value))) {
@@ -194,11 +240,10 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
       return {
         status: 'unverified',
         matchedFactKey: inFile?.factKey ?? null,
-        ...(inFile
-          ? ONLY_IN_FILE
-          : { detail: 'No verified fact or job says that the business works there.' }),
+        ...(inFile ? ONLY_IN_FILE : { detail: 'No recorded job does either.' }),
       };
     },
+    wordings: ({ extracted }) => [extracted],
     named: () => new Set(),
   };
 }

@@ -6,6 +6,8 @@ import { NUMBERS, wordSet } from './wording.ts';
 /** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
   category: 'abn' | 'phone' | 'licence' | 'warranty' | 'price';
+  /** Names for a fact of this kind that say nothing of what it is about, so that its own words do. */
+  factKeys: readonly string[];
   find(text: string): Said[];
   /** The values that a fact of this kind states; none when it is of another. */
   stated(fact: FactText): Said[];
@@ -91,6 +93,7 @@ const TIMES: Readonly<Record<string, number>> = { k: 1e3, thousand: 1e3, m: 1e6,
 export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
+    factKeys: ['abn'],
     find: (text) =>
       said(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
@@ -104,6 +107,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'phone',
+    factKeys: ['phone'],
     find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
     stated: ({ text }) => said(text, PHONE, ([number]) => phoneOf(number)),
     common:
@@ -113,6 +117,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'licence',
+    factKeys: ['licence'],
     find: (text) =>
       [LICENCE, LICENSED_TRADE]
         .flatMap((pattern) => said(text, pattern, ([, number]) => lettersOf(number!)))
@@ -131,6 +136,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'warranty',
+    factKeys: ['warranty'],
     find(text) {
       const first = durations(text, WARRANTY_OF);
       // "2 year warranty on parts and 7 year warranty on labour" has two.
@@ -154,6 +160,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'price',
+    factKeys: ['prices', 'callout_fee'],
     find: (text) =>
       [PRICE, PRICE_IN_DATA]
         .flatMap((pattern) =>

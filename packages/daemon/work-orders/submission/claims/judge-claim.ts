@@ -85,19 +85,14 @@ export function judgeClaim(
     const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
     return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
   }
-  const other =
-    category === 'phone' || category === 'licence'
-      ? statements.find(({ value }) => value === claim.value)
-      : null;
-  if (other) {
-    const detail = `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`;
-    return { status: 'unverified', matchedFactKey: null, detail };
-  }
-  const spoken = `“${claim.text.slice(0, 120)}”`;
+  const isNumber = category === 'phone' || category === 'licence';
+  const other = isNumber && statements.find(({ value }) => value === claim.value);
   const alike = category === 'price' && sameAmount(claim, statements);
-  const detail = alike
-    ? `The number is that of the verified fact “${alike.factKey}”, if ${spoken} speaks of the same.`
-    : `No verified fact says so${category === 'price' ? ` of ${spoken}` : ''}.`;
+  const detail = other
+    ? `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`
+    : alike
+      ? `The number is that of the verified fact “${alike.factKey}”, which may speak of something else.`
+      : '';
   return { status: 'unverified', matchedFactKey: null, detail };
 }
 

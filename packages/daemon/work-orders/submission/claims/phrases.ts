@@ -17,12 +17,14 @@ export interface Phrase {
   before: ReadonlySet<string>;
   /** Where it stands by itself: what stands before or after it, such as the name of a price. */
   around: ReadonlySet<string>;
+  /** That name as it is written. */
+  label: string;
   /** All that may name it, with sizes: its own words or, where it stands by itself, also those of two pieces above. */
   named: ReadonlySet<string>;
   text: string;
 }
 
-const NOTHING: ReadonlySet<string> = new Set();
+const NO_LABEL = { words: new Set<string>(), label: '' };
 const ENTRY_ENDS = '\n\n';
 /** Pages are often stored as one line. */
 const NEAR = 240;
@@ -78,7 +80,7 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
   const wordsBeside = (earlier: string, to: number, later: string) => {
     for (const piece of earlier.split(PIECE_ENDS).slice(-MOST_PIECES_AROUND).reverse()) {
       const found = tellingWords(piece, common);
-      if (found.size > 0) return found;
+      if (found.size > 0) return { words: found, label: piece.trim() };
     }
     let end = to;
     for (const piece of later.split(PIECE_ENDS).slice(0, MOST_PIECES_AROUND)) {
@@ -87,15 +89,15 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
       const found = tellingWords(piece, common);
       if (found.size === 0) continue;
       taken = end;
-      return found;
+      return { words: found, label: piece.trim() };
     }
-    return NOTHING;
+    return NO_LABEL;
   };
   /** In an entry of a list, its own words come before those of its neighbours, also where they stand below. */
   const wordsAround = (earlier: string, to: number, next = text.length) => {
     const later = text.slice(to, Math.min(to + NEAR, next));
     const own = wordsBeside(earlier.split(ENTRY_ENDS).at(-1)!, to, later.split(ENTRY_ENDS)[0]!);
-    return own.size > 0 ? own : wordsBeside(earlier, to, later);
+    return own.words.size > 0 ? own : wordsBeside(earlier, to, later);
   };
   /** A sentence can stand between a price and its name. */
   const namesIn = (earlier: string) => {
@@ -115,12 +117,13 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     const rest = `${text.slice(from, start)} ${text.slice(end, to)}`;
     const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
     const earlier = text.slice(Math.max(from - NEAR, taken, said[at - 1]?.end ?? 0), from);
-    const around = isAlone ? wordsAround(earlier, to, pieces[at + 1]?.from) : NOTHING;
+    const beside = isAlone ? wordsAround(earlier, to, pieces[at + 1]?.from) : NO_LABEL;
     return {
       words: last,
       before,
-      around,
-      named: last.union(around).union(isAlone ? namesIn(earlier) : sizes(rest)),
+      around: beside.words,
+      label: beside.label,
+      named: last.union(beside.words).union(isAlone ? namesIn(earlier) : sizes(rest)),
       text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
     };
   });

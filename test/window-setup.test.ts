@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { Answer } from './world/internet/internet.ts';
 import { startWorld } from './world/world.ts';
 
@@ -74,4 +75,20 @@ test('a site that does not answer is an answer, and what is no address is asked 
   await window.keyboard.press('Enter');
   await window.getByText('it answers with HTTP 503').waitFor();
   await window.getByRole('button', { name: 'Retry snapshot' }).waitFor();
+
+  const snapshotAll = async () => {
+    await world.clock.sleep(15 * MINUTE_MS);
+    await world.call('runs.snapshot', { async: false });
+  };
+  world.internet.host('down.example', page(''));
+  await snapshotAll();
+  await window.getByText('Search engines may list the home page.').waitFor();
+  await window.getByText('Latest home page checks').waitFor();
+  expect(await window.getByText('The snapshot failed.').count()).toBe(0);
+
+  world.internet.host('down.example', () => new Response('', { status: 503 }));
+  await snapshotAll();
+  await window.getByRole('button', { name: 'Correct the address' }).click();
+  await window.getByLabel('Website address').and(window.locator(':focus')).waitFor();
+  expect(await window.getByLabel('Website address').inputValue()).toContain('down.example');
 });

@@ -46,6 +46,15 @@ export function useGuide({ progress, onProgress, onClose, ...ways }: GuideProps)
   const move = (to: SetupStepId, answer?: Answer) =>
     save({ currentStep: to, ...(answer && { steps: { [step]: answer } }) });
 
+  /** Leaves the guide for a field of a site's settings. */
+  const openSetting =
+    openTarget &&
+    (async (siteUid: string, field: 'url' | 'gsc_property') => {
+      await save({ firstSiteUid: siteUid });
+      onClose();
+      openTarget({ view: 'settings', group: 'profile', siteUid, focus: inboxFocus.setting(field) });
+    });
+
   return {
     progress,
     step,
@@ -85,15 +94,11 @@ export function useGuide({ progress, onProgress, onClose, ...ways }: GuideProps)
       await save({});
       ways.onOpenInbox();
     },
+    openSetting,
     /** Null while there is nothing to choose a property from. */
     linkSearchConsole:
-      canCheck && isSignedIn && openTarget
-        ? async (siteUid: string) => {
-            await save({ firstSiteUid: siteUid });
-            onClose();
-            const focus = inboxFocus.setting('gsc_property');
-            openTarget({ view: 'settings', group: 'profile', siteUid, focus });
-          }
+      canCheck && isSignedIn && openSetting
+        ? (siteUid: string) => openSetting(siteUid, 'gsc_property')
         : null,
   };
 }

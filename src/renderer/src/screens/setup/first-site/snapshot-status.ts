@@ -15,6 +15,8 @@ interface SnapshotFacts {
   isStarting: boolean;
   /** The site has been checked before, by whatever means. */
   hasEvidence: boolean;
+  /** When its home page was last seen. */
+  seenAt: string | null;
 }
 
 export interface SnapshotStatus {
@@ -26,9 +28,10 @@ export interface SnapshotStatus {
 }
 
 /** How a site's free check stands, in words. */
-export function snapshotStatus({ job, hasEvidence, ...facts }: SnapshotFacts): SnapshotStatus {
+export function snapshotStatus({ job, hasEvidence, seenAt, ...facts }: SnapshotFacts): SnapshotStatus {
   const isWorking = job !== null && !job.terminal;
-  const problem = job?.terminal ? (jobProblem(job) ?? outcomeProblem(job)) : null;
+  const isLast = job?.terminal && !isOutdated(job, seenAt);
+  const problem = isLast ? (jobProblem(job) ?? outcomeProblem(job)) : null;
   const isUnderWay = facts.isStarting || (isWorking && !facts.isUnreadable);
   const status = (line: string) => ({ line, problem, isUnderWay });
   if (facts.isStarting) return status('Starting your snapshot…');
@@ -42,10 +45,19 @@ export function snapshotStatus({ job, hasEvidence, ...facts }: SnapshotFacts): S
 }
 
 /**
- * Whether the site's latest checks are what the snapshot found. One that failed may still have found that the site
- * doesn't answer, which is an answer too.
+ * Whether the site's latest checks are what the snapshot found, or newer. One that failed may still have found that the
+ * site doesn't answer, which is an answer too.
  */
-export function hasResult(job: AppJob, checkedAt: string | null): boolean {
+export function hasResult(
+  job: AppJob,
+  { checkedAt, seenAt }: Record<'checkedAt' | 'seenAt', string | null>,
+): boolean {
+  if (isOutdated(job, seenAt)) return true;
   if (job.state !== 'succeeded') return false;
   return jobString(job, 'outcome') !== 'failed' || (checkedAt ?? '') >= (job.startedAt ?? job.createdAt);
+}
+
+/** A snapshot of all sites is no job of this one, but may have seen it since. */
+function isOutdated({ finishedAt }: AppJob, seenAt: string | null): boolean {
+  return finishedAt !== null && seenAt !== null && seenAt > finishedAt;
 }

@@ -24,14 +24,16 @@ interface SnapshotProps {
 export function Snapshot({ site, isNew, requested, isStarting, onStart, guide }: SnapshotProps) {
   const { job, isUnreadable, isLooking, reload } = useLatestSnapshot(site.site_uid, requested);
   const isSettled = !isStarting && !isLooking && !isUnreadable && (job === null || job.terminal);
-  const { checks, checkedAt, isReading, hasEvidence, isWrong } = useHomeChecks(site.site_uid, isSettled);
-  const showsChecks = isSettled && (job ? hasResult(job, checkedAt) : hasEvidence);
+  const home = useHomeChecks(site.site_uid, isSettled);
+  const { checks, isReading, hasEvidence, isWrong, seenAt } = home;
+  const showsChecks = isSettled && (job ? hasResult(job, home) : hasEvidence);
   const { line, problem, isUnderWay } = snapshotStatus({
     job,
     isUnreadable,
     isLooking,
     isStarting,
     hasEvidence,
+    seenAt,
   });
 
   const heading = useRef<HTMLHeadingElement>(null);
@@ -66,6 +68,9 @@ export function Snapshot({ site, isNew, requested, isStarting, onStart, guide }:
           <Button look={hasEvidence ? undefined : 'primary'} disabled={!guide.canCheck} onClick={onStart}>
             {problem ? 'Retry snapshot' : hasEvidence ? 'Check again' : 'Take the first snapshot'}
           </Button>
+        )}
+        {showsChecks && home.isUnreachable && guide.openSetting && (
+          <Button onClick={() => guide.openSetting?.(site.site_uid, 'url')}>Correct the address</Button>
         )}
         {!isStarting && (
           <WaysOn

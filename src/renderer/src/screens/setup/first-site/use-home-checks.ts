@@ -7,15 +7,17 @@ export function useHomeChecks(siteUid: string, enabled: boolean) {
   const { data, loading } = useCall('sites.health', { siteUid }, { ...changes, enabled });
   const report = data?.sites.find((site) => site.siteUid === siteUid);
   const checks = report?.checks.filter(({ key }) => key === 'answering' || key === 'indexable') ?? null;
+  const indexable = checks?.find(({ key }) => key === 'indexable');
   return {
     /** Null while they are read, and when they can't be. */
     checks,
     isReading: loading && !checks,
     checkedAt: report?.checkedAt ?? null,
-    hasEvidence: Boolean(
-      report?.checkedAt || checks?.some(({ key, lastAttemptAt }) => key === 'indexable' && lastAttemptAt),
-    ),
+    /** When the home page was last there to be read. */
+    seenAt: indexable?.lastSuccessAt ?? null,
+    hasEvidence: Boolean(report?.checkedAt || indexable?.lastAttemptAt),
     isWrong: checks?.some(isWrong) ?? false,
+    isUnreachable: checks?.some(({ key, state }) => key === 'answering' && state === 'stopped') ?? false,
   };
 }
 

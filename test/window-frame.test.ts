@@ -41,6 +41,16 @@ test('a site is added by keyboard, as a client writes its address, and only once
   expect((await world.call('sites.list')).sites).toHaveLength(1);
 });
 
+test('a press on plain text puts no frame around the screen, and controls still show the keyboard', async () => {
+  const page = await openPortfolio(await startWorld({ dueTasks: [] }));
+  const frame = () => page.evaluate<string>('getComputedStyle(document.activeElement).outlineStyle');
+  await page.getByRole('heading', { name: 'Portfolio', exact: true }).click();
+  await page.keyboard.press('Shift');
+  expect([await page.locator('main:focus').count(), await frame()]).toEqual([1, 'none']);
+  await page.keyboard.press('Tab');
+  expect(await frame()).toBe('solid');
+});
+
 /** On a busy computer the window may have found the service by itself before. */
 async function retry(page: Page): Promise<void> {
   const button = page.getByRole('button', { name: 'Retry' });

@@ -45,6 +45,8 @@ function verified(
 }
 
 const PHONE = verified('phone', '07 5550 0167', 'phone_primary');
+const UNBACKED =
+  'No verified fact backs “30-day clean-up guarantee”. If it is true, save these words under the fact key “warranty”.';
 
 /** One site has them in every lane. */
 const RIDGEGUM: Omit<ToldOrder, 'site'>[] = [
@@ -79,14 +81,11 @@ const RIDGEGUM: Omit<ToldOrder, 'site'>[] = [
         },
         {
           ...{ category: 'warranty', extracted: '30-day clean-up guarantee', status: 'unverified' },
-          ...{ matchedFactKey: null, detail: 'No verified fact says so.' },
+          ...{ matchedFactKey: null, detail: UNBACKED },
         },
         PHONE,
       ],
-      needs: [
-        'The price “from $180” contradicts your verified fact.',
-        'No verified fact backs “30-day clean-up guarantee”.',
-      ],
+      needs: ['The price “from $180” contradicts your verified fact.', UNBACKED],
     },
   },
   {

@@ -57,15 +57,17 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         if (doubts >= MOST_DOUBTS) return;
         const judgement = judge(claim);
         if (!judgement) continue;
-        // A number can be right in one place and wrong in the next, and two things can have one price.
-        const thing = category === 'price' ? keyOf(named(claim)) : '';
+        const isDoubted = judgement.status === 'unverified';
+        // Two things with one price take a fact each.
+        const thing = isDoubted && category === 'price' ? keyOf(named(claim)) : '';
+        // A number can be right in one place and wrong in the next.
         const key = `${category} ${claim.value} ${judgement.status} ${thing}`;
         if (findings.has(key)) continue;
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        if (judgement.status === 'unverified' && before.has(claim.value, named(claim))) continue;
+        if (isDoubted && before.has(claim.value, named(claim))) continue;
         if (judgement.status !== 'verified') doubts += 1;
-        const isDoubted = judgement.status === 'unverified' && judgement.matchedFactKey === null;
-        const detail = isDoubted ? doubtInWords(auditor, claim, judgement, factKeys) : judgement.detail;
+        const isNowhere = isDoubted && judgement.matchedFactKey === null;
+        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, factKeys) : judgement.detail;
         findings.set(key, { category, extracted: claim.extracted, ...judgement, detail });
       }
     }

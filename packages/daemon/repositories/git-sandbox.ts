@@ -12,6 +12,8 @@ let bare: string[] | null = null;
 function bareSandbox(): string[] {
   bare ??= startsGit([
     '--die-with-parent',
+    // What git has started ends with it.
+    '--unshare-pid',
     // Git would complain of a library that it doesn't see.
     ...['--unsetenv', 'LD_PRELOAD'],
     ...['/dev/null', '/dev/urandom'].flatMap((device) => ['--dev-bind', device, device]),

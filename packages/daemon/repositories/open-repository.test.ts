@@ -1,7 +1,17 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { orNothing } from '#engine/storage/or-nothing.ts';
 import { codeIn } from '#test/support/code-in.ts';
 import { pretendPlatform } from '#test/support/pretend.ts';
 import { readCode } from '#test/support/read-code.ts';
@@ -10,7 +20,7 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { GitFailure } from './git-failure.ts';
 import { askGit } from './git-process.ts';
 import { hasSandbox } from './git-sandbox.ts';
-import { openRepository } from './open-repository.ts';
+import { openRepository, withAccessTo } from './open-repository.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -159,4 +169,21 @@ test('a Mac is asked for the developer tools before its own git is run, which wo
   vi.stubEnv('PATH', '/usr/bin:/bin');
   program('xcode-select', 'test "$1" = -p');
   expect(await log()).toBe('Change the site\n');
+});
+
+test('a git that is ended leaves no helper behind, not even one that waits for a named pipe', async ({
+  skip,
+}) => {
+  skip(!hasSandbox(), 'needs bubblewrap');
+  const { folder } = new SiteRepository({ 'a.md': '' });
+  using site = await openRepository(await codeIn(folder));
+  execFileSync('mkfifo', [join(folder, '.git/refs/heads/pipe')]);
+  const place = withAccessTo(site, site.place);
+  const list = askGit(place, ['ls-remote', site.place.folder], 2_000);
+  await expect(list).rejects.toMatchObject({ reason: 'git_too_slow' });
+  const running = () =>
+    globSync('/proc/[0-9]*/cmdline').filter((file) =>
+      orNothing(() => [readFileSync(file, 'utf8')]).some((command) => command.includes(site.place.folder)),
+    );
+  await vi.waitFor(() => expect(running()).toEqual([]));
 });

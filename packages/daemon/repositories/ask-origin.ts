@@ -22,7 +22,7 @@ import type { SiteCode } from './site-code.ts';
 const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|askpass|gitproxy)$/;
 /** What a repository may say about that itself, and which can name a program. */
 const OWN_WAY =
-  /^(?:credential|http|url|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
+  /^(?:credential|http|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
 /** A host that gives nothing any more is not waited for. */
 const STALLED: GitSettings = [
   ['http.lowSpeedLimit', '1'],
@@ -98,6 +98,8 @@ interface Addresses {
 function addressesOf({ repository, owner }: SettingsOfRepository): Addresses | null {
   const written = valuesOf(repository, 'remote.origin.url')[0];
   if (written === undefined) return null;
+  // Git would show the owner another address than the one that is used.
+  if (repository.some(([name]) => name.startsWith('url.'))) throw needsOwnWay();
   const whole = (address: string, key: string): string | null => {
     const [longest] = owner
       .flatMap(([name, start]) => {

@@ -64,6 +64,17 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   }
 });
 
+test('an "origin" that `git remote -v` shows as another one is not used, nor once it shows what it is', async () => {
+  const [own, stranger] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
+  own.git('remote', 'set-url', 'origin', stranger.remote);
+  own.git('config', `url.${own.remote}.insteadOf`, stranger.remote);
+  const code = await chosen(own.folder, stranger);
+  const asked = () => askOrigin(mirror, code, 'push', ['ls-remote', 'origin'], 10_000);
+  await expect(asked()).rejects.toMatchObject({ details: { reason: 'remote_needs_own_login' } });
+  own.git('config', '--unset', `url.${own.remote}.insteadOf`);
+  await expect(asked()).rejects.toMatchObject({ details: { reason: 'origin_changed' } });
+});
+
 test.each<[string, prepare: (other: SiteRepository) => string]>([
   [
     'a further working tree of another site’s',

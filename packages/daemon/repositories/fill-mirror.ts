@@ -1,9 +1,11 @@
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { HOUR_MS } from '#shared/durations.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { askOrigin } from './ask-origin.ts';
 import { GitFailure, type GitProblem } from './git-failure.ts';
-import { askGit, type GitPlace } from './git-process.ts';
+import { askGit, type GitPlace, tryGit } from './git-process.ts';
 import { NO_ORIGIN } from './git-settings.ts';
 import { openRepository, withAccessTo } from './open-repository.ts';
 import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, type Ref, readRefs } from './refs.ts';
@@ -12,6 +14,8 @@ import type { SiteCode } from './site-code.ts';
 /** Commits by the names of the refs that are to lead to them. */
 type Refs = ReadonlyMap<string, string>;
 
+/** Here only while "origin" is asked: whoever works in a code folder can have it say anything of the branches there. */
+const FETCHED = 'refs/fetched/';
 /** Nothing stays of a fetch that is cut short, so that of a large site would begin anew for ever. */
 const LONGEST_MS = HOUR_MS;
 const SETTINGS = [
@@ -19,6 +23,8 @@ const SETTINGS = [
   'transfer.unpackLimit=1',
   // Work that was checked stays when its branch is deleted.
   'gc.pruneExpire=never',
+  // Otherwise in a file for each object, twenty times as large.
+  'gc.cruftPacks=true',
   'gc.bigPackThreshold=100m',
   'gc.autoDetach=false',
 ].flatMap((set) => ['-c', set]);
@@ -42,8 +48,8 @@ export async function fillFromSite(
   const place = withAccessTo(site, mirror);
   const known = (await soundRefs(mirror, site.objectFormat)).filter(isOwn);
   const branches = refsIn(await askGit(place, ['ls-remote', '--heads', folder]));
-  const gone = known.filter(({ name }) => !branches.has(name));
-  await drop(mirror, gone);
+  assertApart(mirror, branches);
+  await drop(mirror, known, (name) => !branches.has(name));
   const here = await commitsIn(mirror, commits);
   const elsewhere = commits.filter((name) => !here.has(name));
   // One that isn't there either would fail the fetch.
@@ -53,15 +59,11 @@ export async function fillFromSite(
   const isCutOff = inParts && code.origin === NO_ORIGIN;
   const take = async (refspecs: readonly string[], ...options: string[]): Promise<void> => {
     if (refspecs.length === 0) return;
-    try {
-      await askGit(place, [...FETCH, ...options, folder], LONGEST_MS, refspecs.join('\n'));
-    } catch (error) {
-      if (!(error instanceof GitFailure && error.isNo)) throw error;
-      if (!inParts || refspecs.length === 1) return;
-      const half = Math.ceil(refspecs.length / 2);
-      await take(refspecs.slice(0, half), ...options);
-      await take(refspecs.slice(half), ...options);
-    }
+    const taken = await tryGit(place, [...FETCH, ...options, folder], LONGEST_MS, refspecs.join('\n'));
+    if (taken !== null || !inParts || refspecs.length === 1) return;
+    const half = Math.ceil(refspecs.length / 2);
+    await take(refspecs.slice(0, half), ...options);
+    await take(refspecs.slice(half), ...options);
   };
   await take([...lost, ...refspecsOf(lacking(known, branches))], ...(isCutOff ? ['--update-shallow'] : []));
   // A history that is damaged far back, and that nobody else has, is still good to work on.
@@ -71,8 +73,7 @@ export async function fillFromSite(
   const after = await readRefs(mirror);
   const damaged = lacking(after, branches);
   // What they were before would hide that they have moved.
-  const moved = after.filter(({ name }) => damaged.has(name));
-  if (inParts) await drop(mirror, moved);
+  if (inParts) await drop(mirror, after, (name) => damaged.has(name));
   const taken = await commitsIn(mirror, lost);
   return [...damaged.keys(), ...lost.filter((name) => !taken.has(name))];
 }
@@ -87,24 +88,33 @@ export async function fillFromOrigin(
   const refs = new Map(
     [...refsIn(list ?? '')].flatMap(([name, commit]): [string, string][] => {
       if (pullRefs.includes(name)) return [[name, commit]];
-      // A branch that is called HEAD would take the place of what names the site's own.
-      const isBranch = name.startsWith(OWN_BRANCHES) && name !== `${OWN_BRANCHES}HEAD`;
+      // A branch that is called HEAD, or on some drives "Head", would take the place of what names the site's own.
+      const isBranch = name.startsWith(OWN_BRANCHES) && !/^refs\/heads\/HEAD$/i.test(name);
       return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
     }),
   );
+  assertApart(mirror, refs);
   // Where one is only another name for a ref, git would delete that one.
   const known = (await readRefs(mirror)).filter((ref) => ref.target === '' && !isOwn(ref));
   // Git takes the sign-in page of a hotel's network for an empty repository.
   if (list !== null && refs.size === 0 && known.length > 0) throw new GitFailure('remote_unreadable');
-  const gone = known.filter(({ name }) => !refs.has(name));
-  await drop(mirror, gone);
+  await drop(mirror, known, (name) => !refs.has(name));
   const refspecs = refspecsOf(lacking(known, refs));
   if (refspecs.length > 0) {
+    await takeFetched(mirror, code);
     await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], LONGEST_MS, refspecs.join('\n'));
+    await drop(mirror, await readRefs(mirror), (name) => name.startsWith(FETCHED));
   }
   const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list ?? '') ?? [];
   if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
   return list !== null;
+}
+
+/** Takes what the owner has fetched from "origin", so that it isn't downloaded again. */
+async function takeFetched(mirror: GitPlace, code: SiteCode): Promise<void> {
+  using site = await openRepository(code);
+  const refspec = `+${PUSHED_BRANCHES}*:${FETCHED}*`;
+  await tryGit(withAccessTo(site, mirror), [...FETCH, site.place.folder], LONGEST_MS, refspec);
 }
 
 /** The refs of a mirror. One that git can't read, as after a power cut, or that is of another kind begins anew. */
@@ -127,10 +137,27 @@ function isOwn({ name }: Ref): boolean {
   return name.startsWith(OWN_BRANCHES);
 }
 
-/** Without what git adds of tags, with a "^" behind their names. */
+/**
+ * Without what git adds of tags, with a "^" behind their names, and without branches called "refs/…", which git finds where
+ * there is no such ref.
+ */
 function refsIn(list: string): Refs {
-  return new Map(
-    Array.from(list.matchAll(/^([\da-f]+)\t([^^\n]+)$/gm), ([, commit, name]) => [name!, commit!]),
+  const lines = list.matchAll(/^([\da-f]+)\t(?!refs\/heads\/refs\/)([^^\n]+)$/gim);
+  return new Map(Array.from(lines, ([, commit, name]) => [name!, commit!]));
+}
+
+/** A ref is a file, and where a drive takes capitals for small letters, one would take the place of another. */
+function assertApart({ folder }: GitPlace, refs: Refs): void {
+  if (!existsSync(join(folder, 'head'))) return;
+  const alike = Map.groupBy(refs.keys(), (name) => name.normalize().toUpperCase());
+  const names = [...alike.values()].find(({ length }) => length > 1);
+  if (!names) return;
+  const shown = names.map((name) => `"${name.replace(/^refs\/(?:heads|remotes)\//, '')}"`).join(' and ');
+  throw new AppError(
+    'conflict',
+    `The branches ${shown} differ only in capitals, which this computer's drive can't tell apart, so they are not read.`,
+    { reason: 'branches_alike' },
+    'Rename all but one of them.',
   );
 }
 
@@ -145,7 +172,7 @@ function refspecsOf(refs: Refs): string[] {
   return Array.from(refs, ([name, commit]) => `+${commit}:${name}`);
 }
 
-async function drop(mirror: GitPlace, refs: readonly Ref[]): Promise<void> {
-  const lines = refs.map(({ name }) => `delete ${name}\n`);
+async function drop(mirror: GitPlace, refs: readonly Ref[], goes: (name: string) => boolean): Promise<void> {
+  const lines = refs.flatMap(({ name }) => (goes(name) ? `delete ${name}\n` : []));
   if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
 }

@@ -47,9 +47,9 @@ export async function askGit(
 }
 
 /** Null where git answers no, which some commands do by failing. */
-export async function tryGit(place: GitPlace, args: readonly string[]): Promise<string | null> {
+export async function tryGit(...asked: Parameters<typeof askGit>): Promise<string | null> {
   try {
-    return (await askGit(place, args)).trim();
+    return (await askGit(...asked)).trim();
   } catch (error) {
     if (error instanceof GitFailure && error.isNo) return null;
     throw error;
@@ -71,12 +71,13 @@ function assertInstalled(): void {
   }
 }
 
-/** Nobody sits there to read, and names are names, not patterns. */
+/** Nobody sits there to read, and names are names, not patterns, in whatever script they are written. */
 export function commandIn(
   { folder, sees }: GitPlace,
   args: readonly string[],
 ): [program: string, args: string[]] {
-  const all = ['-C', folder, '--no-pager', '--no-optional-locks', '--literal-pathspecs', ...args];
+  const how = ['--no-pager', '--no-optional-locks', '--literal-pathspecs', '-c', 'core.quotePath=false'];
+  const all = ['-C', folder, ...how, ...args];
   return sees && hasSandbox() ? ['bwrap', [...sandbox(sees), 'git', ...all]] : ['git', all];
 }
 

@@ -1,20 +1,32 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, globSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  globSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join, relative } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { run } from '#engine/storage/query.ts';
+import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { codeIn } from '#test/support/code-in.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { askOrigin } from './ask-origin.ts';
 import { askGit } from './git-process.ts';
 import { Mirrors } from './mirrors.ts';
-import { deployRefOf, readRefs } from './refs.ts';
+import { commitsIn, deployRefOf, readRefs } from './refs.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -168,6 +180,8 @@ test('one damaged branch keeps nobody from the others, and isn’t taken for wha
   // Left by a git that was killed.
   writeFileSync(join(mirror.folder, 'refs/heads/main.lock'), '');
   writeFileSync(join(mirror.folder, 'objects/pack/tmp_pack_1'), '');
+  // As good as one that Windows doesn't let go yet.
+  mkdirSync(join(mirror.folder, 'open.lock'));
   repository.commit({ 'a.md': 'Five\n' });
   expect((await mirrorOf(repository.folder, mirrors)).mirror.damaged).toEqual(['refs/heads/old']);
   const branches = await askGit(mirror, [
@@ -247,6 +261,96 @@ test('the base branch is the one that "origin" names, whatever the site’s repo
   const { mirror } = await mirrorOf(repository.folder);
   expect(deployRefOf(await readRefs(mirror))?.name).toBe('refs/remotes/origin/trunk');
 });
+
+test('a first copy that was cut short is taken up again for the next order', async () => {
+  const { folder } = new SiteRepository({ 'a.md': 'One\n' });
+  const stores = await openWorkspace();
+  const siteUid = siteIn(stores.workspace, { repo_path: folder });
+  const order = { siteUid, kind: 'page_refresh', title: 'Menu', playbookSlug: 'menu', briefMd: '' } as const;
+  const { id } = createWorkOrder(stores.workspace, order);
+  run(stores.workspace.db, 'UPDATE work_orders SET base_commit = :commit WHERE id = :id', {
+    id,
+    commit: git(folder, 'rev-parse', 'main'),
+  });
+  const { mirror, mirrors } = await mirrorOf(folder, new Mirrors(stores, new AbortController().signal));
+  for (const name of ['objects/pack', 'refs/heads']) {
+    for (const file of globSync(join(mirror.folder, name, '*'))) rmSync(file, { recursive: true });
+  }
+  mirrors.keepUp();
+  await vi.waitFor(async () => expect((await commitsIn(mirror, ['refs/heads/main'])).size).toBe(1), 60_000);
+});
+
+test('a branch whose name is that of a ref doesn’t pass for it', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const name = 'refs/remotes/origin/older';
+  repository.git('push', '-q', 'origin', `main:refs/heads/${name}`);
+  repository.git('update-ref', `refs/heads/${name}`, 'main');
+  const { mirror } = await mirrorOf(repository.folder);
+  expect(await commitsIn(mirror, [name, `refs/heads/${name}`, `refs/remotes/origin/${name}`])).toEqual(
+    new Map(),
+  );
+});
+
+test('where a drive takes capitals for small letters, no branch takes the place of another', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const main = repository.git('rev-parse', 'main');
+  const other = repository.branch('other', { 'a.md': 'Two\n' });
+  const { mirror, mirrors } = await mirrorOf(repository.folder);
+  // So it looks on such a drive.
+  writeFileSync(join(mirror.folder, 'head'), '');
+  const follow = async () => (await mirrorOf(repository.folder, mirrors)).mirror;
+  repository.git('push', '-q', 'origin', 'other:Head', 'main:Seo/a', 'main:seo/b');
+  expect((await follow()).origin).toBe('asked');
+  repository.git('push', '-q', 'origin', 'other:Main');
+  const refusal = { message: expect.stringContaining('"origin/Main" and "origin/main"') };
+  expect((await follow()).origin).toMatchObject(refusal);
+  const refs = (await readRefs(mirror)).map(({ name, commit }) => [name, commit]);
+  expect(refs).toContainEqual(['refs/remotes/origin/main', main]);
+  expect(refs).not.toContainEqual([expect.stringMatching(/head$/i), other]);
+  repository.git('branch', 'Main', 'other');
+  await expect(follow()).rejects.toThrow('"Main" and "main"');
+});
+
+test('what the owner has fetched is not downloaded again, and says nothing of what "origin" has', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const { mirrors } = await mirrorOf(repository.folder);
+  const other = repository.branch('other', { 'a.md': 'Two\n' });
+  const fetched = repository.branch('fetched', { 'built.js': 'Large\n' });
+  const built = repository.git('rev-parse', 'fetched:built.js');
+  repository.git('switch', '-q', 'fetched');
+  const newest = repository.commit({ 'a.md': 'Three\n' });
+  repository.git('push', '-q', 'origin', 'fetched:main');
+  repository.git('switch', '-q', 'main');
+  repository.git('branch', '-q', '-D', 'fetched');
+  repository.git('update-ref', 'refs/remotes/origin/main', fetched);
+  repository.git('update-ref', 'refs/remotes/origin/made-up', other);
+  // Whoever asks for it again gets nothing.
+  rmSync(join(repository.remote, 'objects', built.slice(0, 2), built.slice(2)));
+  const { mirror } = await mirrorOf(repository.folder, mirrors);
+  expect(mirror.origin).toBe('asked');
+  expect((await readRefs(mirror)).map(({ name, commit }) => [name, commit])).toEqual([
+    ['refs/heads/main', repository.git('rev-parse', 'main')],
+    ['refs/heads/other', other],
+    ['refs/remotes/origin/HEAD', newest],
+    ['refs/remotes/origin/main', newest],
+  ]);
+});
+
+test.each(['--depth=1', '--filter=blob:none'])(
+  'a clone with %s is told what is wrong with "origin"',
+  async (part) => {
+    const repository = new SiteRepository({ 'a.md': 'One\n' });
+    repository.commit({ 'a.md': 'Two\n' });
+    repository.git('push', '-q', 'origin', 'main');
+    git(repository.remote, 'config', 'uploadpack.allowFilter', 'true');
+    const folder = cloneOf(repository, part);
+    const away = `${repository.remote}-away`;
+    renameSync(repository.remote, away);
+    await expect(mirrorOf(folder)).rejects.toMatchObject({ reason: 'remote_gone' });
+    renameSync(away, repository.remote);
+    expect((await mirrorOf(folder)).mirror.damaged).toEqual([]);
+  },
+);
 
 test('copies from a whole repository in one file, which lies elsewhere', async () => {
   const { folder } = pushedWork();

@@ -1,17 +1,18 @@
 import { createHash } from 'node:crypto';
-import { existsSync, globSync, lstatSync, rmSync } from 'node:fs';
+import { globSync, lstatSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { watchDisk } from '#engine/backup/watch-disk.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { all } from '#engine/storage/query.ts';
+import { quietly } from '#engine/storage/quietly.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { Turns } from '../jobs/turns.ts';
 import { fillFromOrigin, fillFromSite } from './fill-mirror.ts';
 import { GitFailure, type GitProblem } from './git-failure.ts';
-import { ownGitPlace } from './git-folder.ts';
+import { findGitFolder, ownGitPlace } from './git-folder.ts';
 import type { GitPlace } from './git-process.ts';
 import { commitsIn, pullRefsOf } from './refs.ts';
 import { codeOf, type SiteCode } from './site-code.ts';
@@ -24,7 +25,6 @@ export interface Mirror extends GitPlace {
   damaged: readonly string[];
 }
 
-const DIRNAME = 'mirrors';
 /** Somebody may wait for it twice. An agent's program gives up after a minute. */
 const PATIENCE_MS = 20_000;
 /** What "origin" gave last tells nearly as much. */
@@ -76,8 +76,8 @@ export class Mirrors {
     const { workspace, layout } = this.#stores;
     const isNeeded = (mirror: string) =>
       listSites(workspace).some(({ repo_path: path }) => path && this.#placeOf({ path }).folder === mirror);
-    for (const name of globSync(`${DIRNAME}/*`, { cwd: layout.root })) {
-      const mirror = join(layout.root, name);
+    for (const name of globSync('*', { cwd: layout.mirrorsDir })) {
+      const mirror = join(layout.mirrorsDir, name);
       if (isNeeded(mirror)) continue;
       const turns = [turnOf(mirror, 'site'), turnOf(mirror, 'origin')];
       // Or a host that hangs would keep the site from being removed.
@@ -98,6 +98,8 @@ export class Mirrors {
     const origin = await asked.then((hasOrigin) => (hasOrigin ? 'asked' : 'none'), asProblem);
     // What many branches lack, "origin" may have given by now.
     const damaged = lacking.length > 0 ? await fromSite(true) : [];
+    // A part of a repository tells nothing by itself, as the list of where it is cut off can hide text.
+    if (damaged.length > 0 && origin instanceof AppError && (await isPart(code))) throw origin;
     return { ...this.#placeOf(code), origin, damaged };
   }
 
@@ -162,17 +164,20 @@ export class Mirrors {
   #clearUp(folder: string, source: Source): void {
     const other = source === 'site' ? 'origin' : 'site';
     if (this.#turns.isTaken(turnOf(folder, other))) return;
-    for (const name of globSync(['*.lock', 'refs/**', 'objects/pack/tmp_*'], { cwd: folder })) {
+    for (const name of globSync(['*.lock', 'gc.pid', 'refs/**', 'objects/pack/tmp_*'], { cwd: folder })) {
       const path = join(folder, name);
-      // A power cut can empty what was just written, and git neither reads such a ref nor replaces it.
-      const isKept = name.startsWith('refs') && !name.endsWith('.lock') && !isEmptyFile(path);
-      if (!isKept) rmSync(path, { force: true });
+      // Folders stay, and on Windows also what a git that is still ending has open. That goes the next time.
+      quietly(() => {
+        // A power cut can empty what was just written, and git neither reads such a ref nor replaces it.
+        const isKept = name.startsWith('refs') && !name.endsWith('.lock') && lstatSync(path).size > 0;
+        if (!isKept) rmSync(path, { force: true });
+      });
     }
   }
 
   #placeOf({ path }: Pick<SiteCode, 'path'>): GitPlace {
     const name = createHash('sha256').update(path).digest('hex').slice(0, 16);
-    return { ...ownGitPlace(join(this.#stores.layout.root, DIRNAME, name)), signal: this.#stopping };
+    return { ...ownGitPlace(join(this.#stores.layout.mirrorsDir, name)), signal: this.#stopping };
   }
 
   /** Those under way whose work is in a code folder, or begins there. */
@@ -188,13 +193,15 @@ export class Mirrors {
   }
 }
 
+/** Whether something was ever copied into it as a whole. */
 function isThere({ folder }: GitPlace): boolean {
-  return existsSync(join(folder, 'HEAD'));
+  return globSync('objects/pack/*.pack', { cwd: folder }).length > 0;
 }
 
-function isEmptyFile(path: string): boolean {
-  const found = lstatSync(path);
-  return found.isFile() && found.size === 0;
+/** Whether a repository has only a part of what "origin" has: the newest commits, or the files that were needed. */
+async function isPart({ path }: SiteCode): Promise<boolean> {
+  const { path: folder } = await findGitFolder(path);
+  return globSync(['shallow', 'objects/pack/*.promisor'], { cwd: folder }).length > 0;
 }
 
 function turnOf(mirror: string, source: Source): string {

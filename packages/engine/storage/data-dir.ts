@@ -16,6 +16,8 @@ export interface DataDirLayout {
   evidenceBlobsDir: string;
   worktreesDir: string;
   reportsDir: string;
+  mirrorsDir: string;
+  openDatabasesDir: string;
   runtimeDir: string;
   /** On Windows a pipe name, worked out at each reading because it comes from the key file. */
   readonly socketPath: string;
@@ -63,6 +65,8 @@ export function layoutFor(rootDir: string = defaultDataDir()): DataDirLayout {
     evidenceBlobsDir: join(root, 'evidence_blobs'),
     worktreesDir: join(root, 'worktrees'),
     reportsDir: join(root, 'reports'),
+    mirrorsDir: join(root, 'mirrors'),
+    openDatabasesDir: join(root, '.open-databases'),
     runtimeDir,
     get socketPath() {
       return process.platform === 'win32'

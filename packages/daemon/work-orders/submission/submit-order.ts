@@ -153,10 +153,9 @@ async function readWork(
   );
   const own = checked(await withoutOthersWork(mirror, handed.change, base));
   const { origin } = mirror;
-  // The files may be those of others, which nobody can tell until the owner has chosen the code folder anew.
-  if (own.outOfScope.length > 0 && origin instanceof AppError && origin.details.reason === 'origin_changed') {
-    throw origin;
-  }
+  // The files may be those of others, which nobody can tell until "origin" answers. Many hosts never let a stranger in.
+  const isSilent = origin instanceof AppError && origin.details.reason !== 'remote_unreadable';
+  if (own.outOfScope.length > 0 && isSilent) throw origin;
   // Once the owner has merged the work, nothing tells it from that of others.
   const isMerged = own.change.files.length === 0;
   if (!isMerged) await assertHoldsNoToken(stores.control, mirror, own.change);

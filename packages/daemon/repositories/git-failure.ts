@@ -64,7 +64,7 @@ const PROBLEMS = {
     next: 'Free up disk space, then try again.',
   },
   remote_silent: {
-    said: /Could not resolve|connect to /,
+    said: /Could not resolve|connect to |timed out/,
     text: "The place that the site's repository is pushed to did not answer in time.",
     next: 'Try again.',
   },

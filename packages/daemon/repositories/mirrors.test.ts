@@ -239,6 +239,7 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
   git(empty, 'init', '-q', '--bare');
   for (const [address, reason] of [
     [empty, 'remote_unreadable'],
+    ['http://127.0.0.1:1/site', 'remote_silent'],
     [site, 'remote_silent'],
   ] as const) {
     repository.git('remote', 'set-url', 'origin', address);

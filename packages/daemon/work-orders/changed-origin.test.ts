@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -70,7 +70,7 @@ test.each<[string, change: (repository: SiteRepository, stranger: string) => voi
   },
 );
 
-test('what others pushed counts as nobody’s work while "origin" is not the one that the site came with', async () => {
+test('what others pushed counts as nobody’s work while "origin" is away or another one', async () => {
   const world = await startWorld({ dueTasks: [] });
   const repository = new SiteRepository({ 'menu.md': '', 'about.md': '' });
   const siteUid = siteIn(world.service.context.stores.workspace);
@@ -83,8 +83,12 @@ test('what others pushed counts as nobody’s work while "origin" is not the one
   repository.commit({ 'about.md': '# By a colleague\n' });
   repository.git('push', '-q', 'origin', 'menu:main');
   repository.commit({ 'menu.md': '# Menu of today\n' });
-  repository.git('remote', 'set-url', 'origin', `file://${repository.remote}`);
   const submit = () => ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const away = `${repository.remote}-away`;
+  renameSync(repository.remote, away);
+  await expect(submit()).rejects.toMatchObject({ details: { reason: 'remote_gone' } });
+  renameSync(away, repository.remote);
+  repository.git('remote', 'set-url', 'origin', `file://${repository.remote}`);
   await expect(submit()).rejects.toMatchObject(REFUSED);
   for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
   expect((await submit()).submission.changedFiles).toEqual(['menu.md']);

@@ -14,7 +14,10 @@ import type { SiteCode } from './site-code.ts';
 /** Commits by the names of the refs that are to lead to them. */
 type Refs = ReadonlyMap<string, string>;
 
-/** Here only while "origin" is asked: whoever works in a code folder can have it say anything of the branches there. */
+/**
+ * What the owner has fetched from "origin", so that it isn't downloaded again. Once that has answered, it goes: whoever works
+ * in a code folder can have it say anything of the branches there.
+ */
 const FETCHED = 'refs/fetched/';
 /** Nothing stays of a fetch that is cut short, so that of a large site would begin anew for ever. */
 const LONGEST_MS = HOUR_MS;
@@ -65,7 +68,9 @@ export async function fillFromSite(
     await take(refspecs.slice(0, half), ...options);
     await take(refspecs.slice(half), ...options);
   };
-  await take([...lost, ...refspecsOf(lacking(known, branches))], ...(isCutOff ? ['--update-shallow'] : []));
+  const wanted = [...lost, ...refspecsOf(lacking(known, branches))];
+  if (wanted.length > 0 && !inParts) wanted.push(`+${PUSHED_BRANCHES}*:${FETCHED}*`);
+  await take(wanted, ...(isCutOff ? ['--update-shallow'] : []));
   // A history that is damaged far back, and that nobody else has, is still good to work on.
   for (const depth of isCutOff ? [100, 10, 3] : []) {
     await take(refspecsOf(lacking(await readRefs(mirror), branches)), '--update-shallow', `--depth=${depth}`);
@@ -95,26 +100,19 @@ export async function fillFromOrigin(
   );
   assertApart(mirror, refs);
   // Where one is only another name for a ref, git would delete that one.
-  const known = (await readRefs(mirror)).filter((ref) => ref.target === '' && !isOwn(ref));
+  const others = (await readRefs(mirror)).filter((ref) => ref.target === '' && !isOwn(ref));
+  const known = others.filter(({ name }) => !name.startsWith(FETCHED));
   // Git takes the sign-in page of a hotel's network for an empty repository.
   if (list !== null && refs.size === 0 && known.length > 0) throw new GitFailure('remote_unreadable');
   await drop(mirror, known, (name) => !refs.has(name));
   const refspecs = refspecsOf(lacking(known, refs));
   if (refspecs.length > 0) {
-    await takeFetched(mirror, code);
     await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], LONGEST_MS, refspecs.join('\n'));
-    await drop(mirror, await readRefs(mirror), (name) => name.startsWith(FETCHED));
   }
+  await drop(mirror, others, (name) => name.startsWith(FETCHED));
   const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list ?? '') ?? [];
   if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
   return list !== null;
-}
-
-/** Takes what the owner has fetched from "origin", so that it isn't downloaded again. */
-async function takeFetched(mirror: GitPlace, code: SiteCode): Promise<void> {
-  using site = await openRepository(code);
-  const refspec = `+${PUSHED_BRANCHES}*:${FETCHED}*`;
-  await tryGit(withAccessTo(site, mirror), [...FETCH, site.place.folder], LONGEST_MS, refspec);
 }
 
 /** The refs of a mirror. One that git can't read, as after a power cut, or that is of another kind begins anew. */

@@ -243,7 +243,7 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
     [site, 'remote_silent'],
   ] as const) {
     repository.git('remote', 'set-url', 'origin', address);
-    const commit = repository.commit({ 'a.md': `${reason}\n` });
+    const commit = repository.commit({ 'a.md': `${address}\n` });
     const { mirror } = await mirrorOf(repository.folder, mirrors);
     expect(mirror.origin).toMatchObject({ details: { reason } });
     expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);

@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { HOUR_MS } from '#shared/durations.ts';
@@ -32,6 +32,8 @@ const SETTINGS = [
   'gc.autoDetach=false',
 ].flatMap((set) => ['-c', set]);
 const FETCH = [...SETTINGS, 'fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--stdin'];
+/** The file that says which "origin" the branches in a mirror came from, as `originIn` tells it. */
+const CAME_FROM = 'came-from';
 /** What git says of a mirror that isn't there, or is damaged. */
 const UNSOUND: readonly GitProblem[] = ['folder_gone', 'repository_gone', 'repository_unreadable'];
 
@@ -102,14 +104,18 @@ export async function fillFromOrigin(
   // Where one is only another name for a ref, git would delete that one.
   const others = (await readRefs(mirror)).filter((ref) => ref.target === '' && !isOwn(ref));
   const known = others.filter(({ name }) => !name.startsWith(FETCHED));
+  const cameFrom = join(mirror.folder, CAME_FROM);
+  const isSame = !existsSync(cameFrom) || readFileSync(cameFrom, 'utf8') === String(code.origin);
   // Git takes the sign-in page of a hotel's network for an empty repository.
-  if (list !== null && refs.size === 0 && known.length > 0) throw new GitFailure('remote_unreadable');
+  if (list !== null && refs.size === 0 && known.length > 0 && isSame)
+    throw new GitFailure('remote_unreadable');
   await drop(mirror, known, (name) => !refs.has(name));
   const refspecs = refspecsOf(lacking(known, refs));
   if (refspecs.length > 0) {
     await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], LONGEST_MS, refspecs.join('\n'));
   }
   await drop(mirror, others, (name) => name.startsWith(FETCHED));
+  writeFileSync(cameFrom, String(code.origin));
   const [, main] = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(list ?? '') ?? [];
   if (main) await askGit(mirror, ['symbolic-ref', `${PUSHED_BRANCHES}HEAD`, PUSHED_BRANCHES + main]);
   return list !== null;

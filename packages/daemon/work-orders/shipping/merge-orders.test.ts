@@ -98,7 +98,6 @@ test('a release to a new host waits until the base branch is there', async () =>
     });
   repository.git('remote', 'set-url', 'origin', host);
   for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
-  repository.git('push', '-q', 'origin', 'menu');
   await refused('base_not_pushed');
   const begun = repository.git('commit-tree', 'main^{tree}', '-m', 'Begin anew');
   repository.git('push', '-q', 'origin', `${begun}:refs/heads/main`);

@@ -235,10 +235,10 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
   await once(host.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void host.close().closeAllConnections());
   const site = `http://127.0.0.1:${(host.address() as AddressInfo).port}/site`;
-  const empty = temporaryFolder();
-  git(empty, 'init', '-q', '--bare');
+  rmSync(repository.remote, { recursive: true });
+  repository.git('init', '-q', '--bare', repository.remote);
   for (const [address, reason] of [
-    [empty, 'remote_unreadable'],
+    [repository.remote, 'remote_unreadable'],
     ['http://127.0.0.1:1/site', 'remote_silent'],
     [site, 'remote_silent'],
   ] as const) {

@@ -1,13 +1,13 @@
 import { existsSync, linkSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { keepCopy } from './copies-of-replaced.ts';
+import { layoutFor } from './data-dir.ts';
 import { fileIdentity } from './file-identity.ts';
 import { fileState } from './managed-store.ts';
 import { orNothing } from './or-nothing.ts';
 import { createPrivateFolder } from './private-folder.ts';
 import { quietly } from './quietly.ts';
 
-const LINKS_DIRNAME = '.open-databases';
 const LOCK = 'service-lock.db';
 
 type LinkedFile = { path: string; link: string };
@@ -30,7 +30,7 @@ export class DatabaseLinks {
 
   constructor(root: string, claim = lastClaimOn(root)) {
     this.#root = root;
-    this.#folder = join(root, LINKS_DIRNAME, claim);
+    this.#folder = join(layoutFor(root).openDatabasesDir, claim);
   }
 
   /** Only while nobody has the databases open. A killed service's links stay until the next one makes its own. */
@@ -155,7 +155,7 @@ export class DatabaseLinks {
 }
 
 function claimsOn(root: string): string[] {
-  return orNothing(() => readdirSync(join(root, LINKS_DIRNAME))).sort();
+  return orNothing(() => readdirSync(layoutFor(root).openDatabasesDir)).sort();
 }
 
 /** The lock is written to with each claim, and at no other time. */

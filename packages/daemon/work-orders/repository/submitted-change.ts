@@ -37,7 +37,7 @@ export interface Submitted {
 
 export const LINK = '120000';
 /** In bytes. No system has longer paths. */
-export const LONGEST_LINK = 4096;
+const LONGEST_LINK = 4096;
 /** In bytes. To compare more with what the order allows would hold everybody up. */
 const LONGEST_LINKS = 4_000_000;
 const SUBMODULE = '160000';
@@ -76,11 +76,10 @@ async function findHead(
   const head = commit === null ? tip : found.get(commit);
   const isDamaged = refs.some((name) => mirror.damaged.includes(name));
   if (!head || isDamaged) {
+    assertOriginHeard(mirror);
+    if (isDamaged) throw new GitFailure('repository_unreadable');
     const { origin } = mirror;
     const why = origin instanceof AppError ? ` ${origin.message}` : '';
-    // Many hosts don't let a stranger in. All else can be mended.
-    if (origin instanceof AppError && origin.details.reason !== 'remote_unreadable') throw origin;
-    if (isDamaged) throw new GitFailure('repository_unreadable');
     const what = commit === null ? `branch "${branch}"` : `commit ${commit}`;
     const isAsked = origin === 'asked';
     throw new AppError(
@@ -100,6 +99,11 @@ async function findHead(
     );
   }
   return { branch, head };
+}
+
+/** Whoever lacks what only "origin" may know reads why that can't be told. Many hosts never let a stranger in. */
+export function assertOriginHeard({ origin }: Mirror): void {
+  if (origin instanceof AppError && origin.details.reason !== 'remote_unreadable') throw origin;
 }
 
 async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
@@ -154,17 +158,17 @@ export async function changedFiles(mirror: GitPlace, base: string, head: string)
   const links = files.flatMap((link) => (link.mode === LINK ? { link, object: link.after! } : []));
   let left = LONGEST_LINKS;
   for await (const { file, size, content } of readBlobs(mirror, links)) {
+    const { link } = file;
     left -= size;
-    const { path } = file.link;
     if (size > LONGEST_LINK || left < 0) {
       throw new AppError(
         'conflict',
-        `The links in the change are too long or too many to be checked. One of them is ${path}.`,
-        { reason: 'long_links', path },
+        `The links in the change are too long or too many to be checked. One of them is ${link.path}.`,
+        { reason: 'long_links', path: link.path },
         'Take it out of the change, and all installed packages too, then submit it again.',
       );
     }
-    file.link.linksTo = Buffer.concat(await Array.fromAsync(content)).toString();
+    link.linksTo = Buffer.concat(await Array.fromAsync(content)).toString();
   }
   return files;
 }

@@ -23,7 +23,12 @@ import { assertMayWorkOn } from '../may-work-on.ts';
 import { commitNamed, pullRequestAddress } from '../named-work.ts';
 import { baseOfWork } from '../repository/base-branch.ts';
 import { outsideScope } from '../repository/scope.ts';
-import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
+import {
+  assertOriginHeard,
+  findChange,
+  type SubmittedChange,
+  withoutOthersWork,
+} from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
 import { assertPreviewOnSite } from './agents-preview.ts';
 import { assertHoldsNoToken, assertSaysNoToken } from './held-tokens.ts';
@@ -152,10 +157,8 @@ async function readWork(
     await findChange(mirror, { branchName, commitSha, leasedAt: order.base_commit, base }),
   );
   const own = checked(await withoutOthersWork(mirror, handed.change, base));
-  const { origin } = mirror;
-  // The files may be those of others, which nobody can tell until "origin" answers. Many hosts never let a stranger in.
-  const isSilent = origin instanceof AppError && origin.details.reason !== 'remote_unreadable';
-  if (own.outOfScope.length > 0 && isSilent) throw origin;
+  // The files may be those of others.
+  if (own.outOfScope.length > 0) assertOriginHeard(mirror);
   // Once the owner has merged the work, nothing tells it from that of others.
   const isMerged = own.change.files.length === 0;
   if (!isMerged) await assertHoldsNoToken(stores.control, mirror, own.change);

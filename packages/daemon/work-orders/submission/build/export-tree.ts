@@ -4,7 +4,7 @@ import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { GitFailure } from '../../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../../repositories/git-process.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
-import { LINK, LONGEST_LINK } from '../../repository/submitted-change.ts';
+import { LINK } from '../../repository/submitted-change.ts';
 import { CannotBuild } from './cannot-build.ts';
 
 interface TreeFile {
@@ -38,8 +38,7 @@ export async function exportTree(
       closeSync(opened);
     }
   }
-  const links = files.filter(({ mode, size }) => mode === LINK && size <= LONGEST_LINK);
-  for (const { path } of links) makeLink(join(folder, path));
+  for (const { path } of files.filter(({ mode }) => mode === LINK)) makeLink(join(folder, path));
   return files.map(({ path }) => path);
 }
 

@@ -150,7 +150,7 @@ function refsIn(list: string): Refs {
   return new Map(Array.from(lines, ([, commit, name]) => [name!, commit!]));
 }
 
-/** A ref is a file, and where a drive takes capitals for small letters, one would take the place of another. */
+/** Refs are files. Where a drive takes capitals for small letters, and so finds HEAD as "head", one would replace another. */
 function assertApart({ folder }: GitPlace, refs: Refs): void {
   if (!existsSync(join(folder, 'head'))) return;
   const alike = Map.groupBy(refs.keys(), (name) => name.normalize().toUpperCase());

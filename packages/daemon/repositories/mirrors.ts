@@ -99,7 +99,7 @@ export class Mirrors {
     // What many branches lack, "origin" may have given by now.
     const damaged = lacking.length > 0 ? await fromSite(true) : [];
     // A part of a repository tells nothing by itself, as the list of where it is cut off can hide text.
-    if (damaged.length > 0 && origin instanceof AppError && (await isPart(code))) throw origin;
+    if (damaged.length > 0 && origin instanceof AppError && (await isPartialClone(code))) throw origin;
     return { ...this.#placeOf(code), origin, damaged };
   }
 
@@ -199,7 +199,7 @@ function isThere({ folder }: GitPlace): boolean {
 }
 
 /** Whether a repository has only a part of what "origin" has: the newest commits, or the files that were needed. */
-async function isPart({ path }: SiteCode): Promise<boolean> {
+async function isPartialClone({ path }: SiteCode): Promise<boolean> {
   const { path: folder } = await findGitFolder(path);
   return globSync(['shallow', 'objects/pack/*.promisor'], { cwd: folder }).length > 0;
 }

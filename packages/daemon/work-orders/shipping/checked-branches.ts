@@ -102,7 +102,7 @@ export async function comingAlong(
   const listed =
     known && bases.length > 0 ? await lines('log', '--format=%H%x00%h %s', ...bases, '--not', known) : [];
   const below = new Map(listed.map((line) => line.split('\0') as [commit: string, shown: string]));
-  // The work itself can lie on the base branch. A part of it says what nobody has checked by itself.
+  // The work itself can lie on the base branch. Only the whole of it was checked.
   for (const { base, head } of works.filter((work) => below.has(work.head))) {
     for (const commit of await lines('rev-list', head, `^${base}`)) below.delete(commit);
   }

@@ -36,6 +36,7 @@ export async function mergeOrders(
   const git = async (...args: string[]) => (await askGit({ ...mirror, folder, env }, args)).trim();
   const commit = (tree: string, message: string, ...parents: string[]) =>
     git('commit-tree', tree, ...parents.flatMap((parent) => ['-p', parent]), '-m', message);
+  // The same files with two histories: the one that git merges by, and the one that is released.
   let [checked, merged] = [onto, onto];
   for (const { title, base, head } of works) {
     try {

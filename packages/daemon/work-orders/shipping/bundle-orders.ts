@@ -136,6 +136,7 @@ async function ship(
   // An agent can commit to the base branch of this computer at any moment, also between a trial and its release.
   const start = pushes ? (await commitsIn(mirror, [pushed])).get(pushed) : base.commit;
   if (!start) {
+    if (mirror.origin instanceof AppError) throw mirror.origin;
     throw new AppError(
       'conflict',
       `The base branch ${into} was never pushed to where the release would go.`,

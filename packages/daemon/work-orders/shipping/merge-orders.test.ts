@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
@@ -103,5 +104,17 @@ test('a release to a new host waits until the base branch is there', async () =>
   repository.git('push', '-q', 'origin', `${begun}:refs/heads/main`);
   await refused('unrelated');
   repository.git('push', '-q', '--force', 'origin', 'main');
+  expect((await ship(id)).notes).toContain('and pushed it');
+});
+
+test('a release says what is wrong with an "origin" that was never read, and calls no branch of it unpushed', async () => {
+  const { repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  const away = `${repository.remote}-away`;
+  renameSync(repository.remote, away);
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  await expect(ship(id)).rejects.toMatchObject({ details: { reason: 'remote_gone' } });
+  renameSync(away, repository.remote);
   expect((await ship(id)).notes).toContain('and pushed it');
 });

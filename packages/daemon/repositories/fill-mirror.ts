@@ -52,10 +52,12 @@ export async function fillFromSite(
   const { folder } = site.place;
   const place = withAccessTo(site, mirror);
   const known = (await soundRefs(mirror, site.objectFormat)).filter(isOwn);
-  const branches = refsIn(await askGit(place, ['ls-remote', '--heads', folder]));
+  const shown = refsIn(await askGit(place, ['ls-remote', folder, `${OWN_BRANCHES}*`, `${PUSHED_BRANCHES}*`]));
+  const branches = new Map([...shown].filter(([name]) => name.startsWith(OWN_BRANCHES)));
+  const fetched = [...shown].flatMap(([name, commit]) => (name.startsWith(PUSHED_BRANCHES) ? [commit] : []));
   assertApart(mirror, branches);
   await drop(mirror, known, (name) => !branches.has(name));
-  const here = await commitsIn(mirror, commits);
+  const here = await commitsIn(mirror, [...commits, ...fetched]);
   const elsewhere = commits.filter((name) => !here.has(name));
   // One that isn't there either would fail the fetch.
   const lost = [...(await commitsIn(site.place, elsewhere)).values()];
@@ -71,7 +73,7 @@ export async function fillFromSite(
     await take(refspecs.slice(half), ...options);
   };
   const wanted = [...lost, ...refspecsOf(lacking(known, branches))];
-  if (wanted.length > 0 && !inParts) wanted.push(`+${PUSHED_BRANCHES}*:${FETCHED}*`);
+  if (!inParts && fetched.some((name) => !here.has(name))) wanted.push(`+${PUSHED_BRANCHES}*:${FETCHED}*`);
   await take(wanted, ...(isCutOff ? ['--update-shallow'] : []));
   // A history that is damaged far back, and that nobody else has, is still good to work on.
   for (const depth of isCutOff ? [100, 10, 3] : []) {

@@ -314,8 +314,8 @@ test('where a drive takes capitals for small letters, no branch takes the place 
 
 test('what the owner has fetched is not downloaded again, and says nothing of what "origin" has', async () => {
   const repository = new SiteRepository({ 'a.md': 'One\n' });
-  const { mirrors } = await mirrorOf(repository.folder);
   const other = repository.branch('other', { 'a.md': 'Two\n' });
+  const { mirrors } = await mirrorOf(repository.folder);
   const fetched = repository.branch('fetched', { 'built.js': 'Large\n' });
   const built = repository.git('rev-parse', 'fetched:built.js');
   repository.git('switch', '-q', 'fetched');

@@ -64,7 +64,7 @@ const PROBLEMS = {
     next: 'Free up disk space, then try again.',
   },
   remote_silent: {
-    said: /Could not resolve|connect to |timed out/,
+    said: /Could not resolve|connect to |timed out|Connection reset|Empty reply|returned error: 5/,
     text: "The place that the site's repository is pushed to did not answer in time.",
     next: 'Try again.',
   },

@@ -231,7 +231,9 @@ test('a mirror that git can’t read, or that was of another kind of repository,
 test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {
   const repository = pushedWork();
   const { mirrors } = await mirrorOf(repository.folder);
-  const host = createServer(() => {});
+  const host = createServer(({ url }, response) => {
+    if (url?.startsWith('/busy')) response.writeHead(503).end();
+  });
   await once(host.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void host.close().closeAllConnections());
   const site = `http://127.0.0.1:${(host.address() as AddressInfo).port}/site`;
@@ -240,6 +242,7 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
   for (const [address, reason] of [
     [repository.remote, 'remote_unreadable'],
     ['http://127.0.0.1:1/site', 'remote_silent'],
+    [site.replace(/site$/, 'busy'), 'remote_silent'],
     [site, 'remote_silent'],
   ] as const) {
     repository.git('remote', 'set-url', 'origin', address);

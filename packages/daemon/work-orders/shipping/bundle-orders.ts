@@ -139,9 +139,9 @@ async function ship(
     if (mirror.origin instanceof AppError) throw mirror.origin;
     throw new AppError(
       'conflict',
-      `The base branch ${into} was never pushed to where the release would go.`,
+      `The place that the site's repository is pushed to has no branch ${into}, which the release would begin from.`,
       { reason: 'base_not_pushed' },
-      'Push it first, then ship the release again.',
+      "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
     );
   }
   const works = orders.map((order) => checkedWork(stores.control, order)!);

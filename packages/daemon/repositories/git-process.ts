@@ -71,13 +71,12 @@ function assertInstalled(): void {
   }
 }
 
-/** Nobody sits there to read, and names are names, not patterns, in whatever script they are written. */
+/** Nobody sits there to read, and names are names, not patterns. */
 export function commandIn(
   { folder, sees }: GitPlace,
   args: readonly string[],
 ): [program: string, args: string[]] {
-  const how = ['--no-pager', '--no-optional-locks', '--literal-pathspecs', '-c', 'core.quotePath=false'];
-  const all = ['-C', folder, ...how, ...args];
+  const all = ['-C', folder, '--no-pager', '--no-optional-locks', '--literal-pathspecs', ...args];
   return sees && hasSandbox() ? ['bwrap', [...sandbox(sees), 'git', ...all]] : ['git', all];
 }
 

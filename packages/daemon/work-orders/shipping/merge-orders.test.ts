@@ -118,3 +118,13 @@ test('a release says what is wrong with an "origin" that was never read, and cal
   renameSync(away, repository.remote);
   expect((await ship(id)).notes).toContain('and pushed it');
 });
+
+test('a conflict names files as people write them', async () => {
+  const { repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.branch('menu', { 'größe, меню.md': '# Menu of today\n' });
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  repository.commit({ 'größe, меню.md': '# Another menu\n' });
+  repository.git('push', '-q', 'origin', 'main');
+  await expect(ship(id)).rejects.toThrow('in größe, меню.md.');
+});

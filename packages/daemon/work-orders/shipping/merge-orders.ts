@@ -41,7 +41,8 @@ export async function mergeOrders(
   for (const { title, base, head } of works) {
     try {
       const change = await commit(`${head}^{tree}`, title, base);
-      const tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', checked, change);
+      const how = ['--write-tree', '-z', '--name-only', '--no-messages'];
+      const [tree = ''] = (await git('merge-tree', ...how, checked, change)).split('\0');
       checked = await commit(tree, title, checked, change);
       merged = await commit(tree, `Merge the Work Order “${title}”`, merged, head);
     } catch (error) {
@@ -52,7 +53,7 @@ export async function mergeOrders(
 }
 
 function unmerged(title: string, failure: GitFailure): AppError {
-  const [, ...files] = failure.answer.trim().split('\n');
+  const [, ...files] = failure.answer.split('\0').filter(Boolean);
   if (files.length > 0) {
     return new AppError(
       'conflict',

@@ -107,7 +107,9 @@ export function assertOriginHeard({ origin }: Mirror): void {
 }
 
 async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
-  return !name.startsWith('-') && (await tryGit(mirror, ['check-ref-format', `refs/heads/${name}`])) !== null;
+  return (
+    !/^(?:-|refs\/)/.test(name) && (await tryGit(mirror, ['check-ref-format', `refs/heads/${name}`])) !== null
+  );
 }
 
 /**

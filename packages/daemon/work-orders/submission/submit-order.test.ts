@@ -242,6 +242,7 @@ test('names that would be something else to git, and work that isn’t there, ar
     [{}, 'Name the branch or the commit'],
     [{ branchName: '--upload-pack=touch x' }, 'no name that a branch can have'],
     [{ branchName: 'a..b' }, 'no name that a branch can have'],
+    [{ branchName: 'refs/remotes/origin/good' }, 'no name that a branch can have'],
     [{ commitSha: 'HEAD' }, 'digits 0 to 9'],
     [{ commitSha: 'abcdef1234' }, 'There is no commit abcdef1234'],
     [{ branchName: 'elsewhere' }, 'There is no branch "elsewhere"'],

@@ -242,7 +242,6 @@ test('looking at an order opens no window that asks for a password', async () =>
   const { repository, siteUid, add, ada, ask } = await siteWithAgent();
   const id = await add();
   repository.branch('menu', { 'menu.md': '# Menu of today\n' });
-  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
   let requests = 0;
   const host = createServer((_request, response) => {
     requests += 1;
@@ -253,12 +252,16 @@ test('looking at an order opens no window that asks for a password', async () =>
   const { port } = host.address() as AddressInfo;
   repository.git('remote', 'set-url', 'origin', `http://127.0.0.1:${port}/site.git`);
   for (const repo_path of [null, repository.folder]) await ask('sites.update', { siteUid, repo_path });
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
   const asked = join(temporaryFolder(), 'asked');
   const program = join(temporaryFolder(), 'ask');
   writeFileSync(program, `#!/bin/sh\ntouch '${asked}'\n`, { mode: 0o700 });
   vi.stubEnv('SSH_ASKPASS', program);
   onTestFinished(() => void vi.unstubAllEnvs());
   expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBe('unknown');
+  // Who is asked once a release is pushed can still ship one.
+  const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  expect(notes).toMatch(/^Merges 1 Work Order.*Nobody can tell all that comes along/s);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');

@@ -22,6 +22,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
 import { baseOfWork, branchOf, pushedBase } from '../repository/base-branch.ts';
+import { assertOriginHeard } from '../repository/submitted-change.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { branchMoveOf, checkedWork, comingAlong } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
@@ -134,15 +135,19 @@ async function ship(
   const into = branchOf(base.ref);
   const pushed = pushedBase(base);
   // An agent can commit to the base branch of this computer at any moment, also between a trial and its release.
-  const start = pushes ? (await commitsIn(mirror, [pushed])).get(pushed) : base.commit;
+  let start = pushes ? (await commitsIn(mirror, [pushed])).get(pushed) : base.commit;
   if (!start) {
-    if (mirror.origin instanceof AppError) throw mirror.origin;
-    throw new AppError(
-      'conflict',
-      `The place that the site's repository is pushed to has no branch ${into}, which the release would begin from.`,
-      { reason: 'base_not_pushed' },
-      "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
-    );
+    assertOriginHeard(mirror);
+    if (mirror.origin === 'asked') {
+      throw new AppError(
+        'conflict',
+        `The place that the site's repository is pushed to has no branch ${into}, which the release would begin from.`,
+        { reason: 'base_not_pushed' },
+        "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
+      );
+    }
+    // Some hosts let in only the owner, who is asked for a password once the release is pushed.
+    start = base.commit;
   }
   const works = orders.map((order) => checkedWork(stores.control, order)!);
   // Before git is asked anything else of the work: only this says so where the repository no longer holds it.

@@ -146,8 +146,11 @@ function unlisted(
     const clicks = sumOf(visits.get(key) ?? [], (page) => page.clicks);
     const isWanted = clicks > 0 || told.includes(key);
     if (!noIndex || !isWanted || pageKey(canonical ?? url) !== key) return [];
-    const found = `In ${SEARCHED_DAYS} days, searches brought it ${plural(clicks, 'click')}.`;
-    return [finding('noindex', url, `${noIndexInWords(noIndex)} ${found}`, { ...noIndex, clicks })];
+    const found =
+      clicks > 0
+        ? `In ${SEARCHED_DAYS} days, searches brought it ${plural(clicks, 'click')}.`
+        : 'Searches have led people to it.';
+    return [finding('noindex', url, `${noIndexInWords(noIndex)} ${found}`, { ...noIndex })];
   });
 }
 

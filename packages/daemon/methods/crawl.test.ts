@@ -295,7 +295,10 @@ test('pages that searches lead to and that ask to be left out are told, also onc
   ]);
   searches('2027-02-04', 0);
   pages['/roofs'] = page('Roofs', asks('index'));
-  expect(await told()).toEqual([expect.stringMatching('^/gutters '), expect.stringMatching('^/scripted ')]);
+  expect(await told()).toEqual([
+    expect.stringMatching('^/gutters .* Searches have led people to it.$'),
+    expect.stringMatching('^/scripted '),
+  ]);
 });
 
 test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {
@@ -342,7 +345,7 @@ test('a crawl answers at once, and ends when cancelled', async () => {
   expect([job.terminal, result]).toEqual([false, null]);
   await expect.poll(() => world.internet.asked.length).toBeGreaterThan(2);
   await world.call('jobs.cancel', { jobId: job.id });
-  expect((await world.call('jobs.wait', { jobId: job.id, timeoutMs: 5000 })).job.state).toBe('cancelled');
+  expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('cancelled');
   const { workspace } = world.service.context.stores;
   expect(listCollectionRuns(workspace, siteUid)[0]!.summary_json).toContain('job_ended');
   expect(listLatestPageContentHashes(workspace, siteUid).length).toBeGreaterThan(0);

@@ -608,11 +608,11 @@ test.each(['No call-out fee', 'Guaranteed for life'])(
 
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
-  const added = 'A new hot water system costs from $1,950.\nGutters from $300.';
+  const added = "A new hot water system costs from $1,950.\nYour roof's gutters from $300.";
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
     'unverified: No verified fact backs “A new hot water system costs from $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
-    'unverified: No verified fact backs “Gutters from $300”. If it is true, save these words under the fact key “prices_2”.',
+    "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
   ]);
 });
 

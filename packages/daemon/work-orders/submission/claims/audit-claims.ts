@@ -44,7 +44,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
   let doubts = findings.size;
   const added = texts.flatMap((text) => shownTexts(text.added));
   const removed = texts.flatMap((text) => shownTexts(text.removed));
-  const factKeys = new Set([grounds.facts, grounds.unconfirmed].flatMap(Object.keys));
+  const takenKeys = new Set([grounds.facts, grounds.unconfirmed].flatMap(Object.keys));
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
     const { category, find, judge, named } = auditor;
     // What moves to another page is nothing new, so all that was taken away counts.
@@ -67,7 +67,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         if (isDoubted && before.has(claim.value, named(claim))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
-        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, factKeys) : judgement.detail;
+        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, takenKeys) : judgement.detail;
         findings.set(key, { category, extracted: claim.extracted, ...judgement, detail });
       }
     }
@@ -175,7 +175,9 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
     },
     wordings({ extracted, value, text, label }) {
       const named = `${withoutMarks(label)}: ${extracted}`;
-      return [extracted, text, value, named, text.replace(extracted, `$${value}`)].map(withoutMarks);
+      // In data, prices have no sign.
+      const plain = kind.category === 'price' ? `$${value}` : value;
+      return [extracted, text, named, text.replace(extracted, plain)].map(withoutMarks);
     },
     named: ({ named }) => named,
   };
@@ -202,7 +204,9 @@ function isOfTheState({ text, extracted }: Claim): boolean {
 
 /** As people write it who don't write programs. */
 function withoutMarks(text: string): string {
-  return text.replaceAll(/[\s"'`{}|*<>=]+/g, ' ').replaceAll(/ (?=[,:])|^[\s,:;&(-]+|[\s,:;&(-]+$/g, '');
+  return text
+    .replaceAll(/(?:[\s"`{}|*<>=]|(?<!\w)'|'(?!\w))+/g, ' ')
+    .replaceAll(/ (?=[,:])|^[\s,:;&(-]+|[\s,:;&(-]+$/g, '');
 }
 
 function claimsIn(kind: ClaimKind, text: string): Claim[] {

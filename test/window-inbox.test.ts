@@ -5,6 +5,7 @@ import { type FindingInput, replaceFindingsForKind } from '#engine/storage/works
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { jobTable } from './support/job-table.ts';
+import { LONGEST_MS } from './support/patience.ts';
 import { siteIn } from './support/workspace-store.ts';
 import { startWorld, type World } from './world/world.ts';
 
@@ -225,7 +226,7 @@ test('a job that waits, and the audit of a prospect that failed, are where the I
   const siteUid = site.site_uid;
   for (const kind of ['gsc_backfill', 'prospect_audit'] as const) {
     const { job } = jobs.start(kind, { payload: {} as never, actor: 'owner', siteUid });
-    await jobs.wait(job.id, 10_000);
+    await jobs.wait(job.id, LONGEST_MS);
   }
   const page = await openInbox(world);
   await page.getByRole('button', { name: 'Review Job: Search Console backfill is waiting' }).click();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { JobHelpers } from '#daemon/jobs/job.ts';
 import { SECRETS } from '#daemon/secrets/workspace-secrets.ts';
 import { jobTable } from './support/job-table.ts';
+import { LONGEST_MS } from './support/patience.ts';
 import { startWorld } from './world/world.ts';
 
 /** Without one the setup guide would open. */
@@ -95,7 +96,7 @@ test('the Inbox leads to a job that failed before the latest fifty', async () =>
   await call('sites.create', SITE);
   const { jobs } = service.context;
   const run = (kind: 'crawl' | 'report_month_export') =>
-    jobs.wait(jobs.start(kind, { payload: {} as never, actor: 'owner' }).job.id, 10_000);
+    jobs.wait(jobs.start(kind, { payload: {} as never, actor: 'owner' }).job.id, LONGEST_MS);
   await run('report_month_export');
   await clock.advance(1_000);
   for (let count = 0; count < 60; count++) await run('crawl');

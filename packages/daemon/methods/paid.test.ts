@@ -14,6 +14,7 @@ import { getSite } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { connectedAgent } from '#test/support/connected-agent.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -40,7 +41,7 @@ async function startPaid(dueTasks: DueTask[] = []) {
   };
   const confirm = async (previewId: string) => {
     const { job } = await world.call('paid.confirm', { previewId, async: true });
-    return (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 20_000 })).job;
+    return (await world.call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS })).job;
   };
   return { world, provider, siteUid, price, confirm };
 }
@@ -175,7 +176,7 @@ test('of two runs that fit under a cap only singly, one is sent', async () => {
     previews.map(({ previewId }) => world.call('paid.confirm', { previewId, async: true })),
   );
   const jobs = await Promise.all(
-    started.map(({ job }) => world.call('jobs.wait', { jobId: job.id, timeoutMs: 20_000 })),
+    started.map(({ job }) => world.call('jobs.wait', { jobId: job.id, timeoutMs: LONGEST_MS })),
   );
   expect(jobs.map(({ job }) => job.state).sort()).toEqual(['failed', 'succeeded']);
   expect(jobs.find(({ job }) => job.error)!.job.error!.code).toBe('spend_cap');

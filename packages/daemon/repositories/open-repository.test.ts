@@ -185,5 +185,5 @@ test('a git that is ended leaves no helper behind, not even one that waits for a
     globSync('/proc/[0-9]*/cmdline').filter((file) =>
       orNothing(() => [readFileSync(file, 'utf8')]).some((command) => command.includes(site.place.folder)),
     );
-  await vi.waitFor(() => expect(running()).toEqual([]));
+  await expect.poll(running).toEqual([]);
 });

@@ -198,7 +198,7 @@ test('work outlives its branch, also where an earlier version of the service too
   rmSync(mirrors, { recursive: true });
   repository.git('branch', '-D', 'menu');
   await world.restart();
-  await vi.waitFor(() => expect(readdirSync(mirrors)).toHaveLength(1));
+  await expect.poll(() => readdirSync(mirrors)).toHaveLength(1);
   // Until the service has copied it, the work has to be there.
   await ask('workOrders.submission', { id, withBranch: true });
   repository.git('reflog', 'expire', '--expire=now', '--all');
@@ -209,7 +209,7 @@ test('work outlives its branch, also where an earlier version of the service too
   expect(repository.git('show', `origin/${branchName}:menu.md`)).toBe('# Menu of today');
   await ask('sites.update', { siteUid, repo_path: null });
   await world.restart();
-  await vi.waitFor(() => expect(readdirSync(mirrors)).toEqual([]));
+  await expect.poll(() => readdirSync(mirrors)).toEqual([]);
 });
 
 test('a release says so where the repository of the site no longer holds the work', async () => {

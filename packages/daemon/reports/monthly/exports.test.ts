@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { serve } from '#test/support/drumel.ts';
 import { jobTable } from '#test/support/job-table.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { processorTime } from '#test/support/processor-time.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -143,7 +144,7 @@ test('sixty clients keep nobody waiting, and a month that is cancelled or finds 
   const { reportsDir } = stores.layout;
   const start = () => call('reports.exportMonth', { month: '2026-11', async: true });
   const ended = async ({ job: { id: jobId } }: Awaited<ReturnType<typeof start>>) =>
-    (await call('jobs.wait', { jobId, timeoutMs: 60_000 })).job;
+    (await call('jobs.wait', { jobId, timeoutMs: LONGEST_MS })).job;
 
   const cancelled = await start();
   await call('jobs.cancel', { jobId: cancelled.job.id });

@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -13,7 +14,7 @@ const programs = execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim
 /** Serves a repository as a code host does, with its hooks. */
 async function serve(folder: string): Promise<string> {
   const finder = createServer().listen(0, '127.0.0.1');
-  await vi.waitFor(() => expect(finder.listening).toBe(true));
+  await expect.poll(() => finder.listening).toBe(true);
   const { port } = finder.address() as { port: number };
   await new Promise((resolve) => finder.close(resolve));
   const server = spawn(
@@ -26,7 +27,7 @@ async function serve(folder: string): Promise<string> {
   );
   onTestFinished(() => void server.kill());
   const address = `git://127.0.0.1:${port}/${basename(folder)}`;
-  await vi.waitFor(() => execFileSync('git', ['ls-remote', address], { stdio: 'ignore' }), 10_000);
+  await vi.waitFor(() => execFileSync('git', ['ls-remote', address], { stdio: 'ignore' }), LONGEST_MS);
   return address;
 }
 

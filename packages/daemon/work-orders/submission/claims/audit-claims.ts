@@ -176,7 +176,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
     wordings({ extracted, value, text, label }) {
       const named = `${withoutMarks(label)}: ${extracted}`;
       // In data, prices have no sign.
-      const plain = kind.category === 'price' ? `$${value}` : value;
+      const plain = kind.category === 'price' ? ` $${value}` : value;
       return [extracted, text, named, text.replace(extracted, plain)].map(withoutMarks);
     },
     named: ({ named }) => named,

@@ -22,6 +22,7 @@ interface SnapshotProps {
 
 /** How the latest free check of a site went, and where to go from there. */
 export function Snapshot({ site, isNew, requested, isStarting, onStart, guide }: SnapshotProps) {
+  const { openSetting } = guide;
   const { job, isUnreadable, isLooking, reload } = useLatestSnapshot(site.site_uid, requested);
   const isSettled = !isStarting && !isLooking && !isUnreadable && (job === null || job.terminal);
   const home = useHomeChecks(site.site_uid, isSettled);
@@ -69,8 +70,8 @@ export function Snapshot({ site, isNew, requested, isStarting, onStart, guide }:
             {problem ? 'Retry snapshot' : hasEvidence ? 'Check again' : 'Take the first snapshot'}
           </Button>
         )}
-        {showsChecks && home.isUnreachable && guide.openSetting && (
-          <Button onClick={() => guide.openSetting?.(site.site_uid, 'url')}>Correct the address</Button>
+        {showsChecks && home.isUnreachable && openSetting && (
+          <Button onClick={() => openSetting(site.site_uid, 'url')}>Correct the address</Button>
         )}
         {!isStarting && (
           <WaysOn

@@ -351,6 +351,17 @@ test.each([
   ],
   [
     {
+      roof: 'Roof restoration between $4,500 and $9,000',
+      consult: 'Initial consult $110, follow up $90',
+      prices: 'Follow-up (30 min) $90',
+    },
+    `+ A full roof restoration costs $4,500 to $9,000
+    + Initial consultation (45 min) $110
+    - A full roof restoration costs $2,500 to $4,000
+    - Initial consultation (45 min) $90`,
+  ],
+  [
+    {
       callout_fee: 'Free',
       licences: [{ name: 'A Class Electrician', number: '48213' }],
       branches: [{ suburb: 'Old Bar', phone: '02 6553 1234' }],
@@ -622,6 +633,8 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
     <script type="application/ld+json">{"name": "Gutter clean", "price": "180.00"}</script>
     <p>No call-out fee. A 10-year warranty on parts, and 12 years on our work.</p>
     <p>Electrical licence EC 10234. Tax agent no. 25998 113. Mobile 0400 111 222.</p>
+    <h2>Ceilings</h2><p>Prices start from $420</p><h2>Fences</h2><p>$310 &ndash; $390</p>
+    <p>Bedrooms painted: $450 to $650. Driveways cost between $85 and $110 per metre.</p>
     <p>Electricians in Cottesloe and Albury. ABN 53 004 085 616</p>`;
   const others = { licence: '48213', phone: '08 9335 1234', prices: 'Drains $250', service_areas: ['Perth'] };
   for (const facts of [{}, others] as Record<string, unknown>[]) {

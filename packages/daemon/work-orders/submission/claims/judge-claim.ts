@@ -2,7 +2,7 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
-import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { type Phrase, PRICES, phrasesOf, type Said } from './phrases.ts';
 import { CASES, NUMBERS, tellingWords, wordSet } from './wording.ts';
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
@@ -238,7 +238,7 @@ const NUMBER = new RegExp(
 );
 
 function sizesIn(text: string): ReadonlySet<string> {
-  return new Set(text.match(NUMBER)?.map(sizeOf));
+  return new Set(text.replaceAll(PRICES, ' ').match(NUMBER)?.map(sizeOf));
 }
 
 function sizeOf(number: string): string {

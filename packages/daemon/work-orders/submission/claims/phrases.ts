@@ -25,6 +25,8 @@ export interface Phrase {
 }
 
 const NO_LABEL = { words: new Set<string>(), label: '' };
+/** The other end of a range is no size. */
+export const PRICES = /\$[\d,.]+/g;
 const ENTRY_ENDS = '\n\n';
 /** Pages are often stored as one line. */
 const NEAR = 240;
@@ -32,6 +34,8 @@ const MOST_PIECES_AROUND = 3;
 /** A full stop ends a sentence, except after words that are mostly cut short. */
 const PIECE_ENDS =
   /[\n;|•·!?{}]|(?<!\b(?:lic|nos?|inc|incl|excl|approx|ph|tel|mob|vs|min|max|hrs?|yrs?|st|pty|ltd))\.(?=\s|["'<]|$)/gi;
+/** What leads to the second price of "Bedrooms $450 to $650" or "between $450 and $650". */
+const RANGE = /(?:\bbetween \$[\d,.]+ and|\$[\d,.]+\s?(?:[-–—]|(?:up )?to))\s?$/i;
 const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
 /** "Mobile:" or "After hours:" right before a number is its own, with no comma before it either. */
 const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
@@ -39,7 +43,7 @@ const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
 const ANOTHER_TERM = /:\s*\w+[\s-]+(?:year|month)s?\b/i;
 /** With nothing but these, it stands by itself. */
 const OF_A_FIELD =
-  /\b(?:it['’]s|that['’]s|amount|aud|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty|we|yes)\b/gi;
+  /\b(?:it['’]s|that['’]s|amount|and|at|aud|between|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|prices?|start(?:s|ing)?|tel|telephone|text|to|up|value|warranty|we|yes)\b/gi;
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
@@ -59,6 +63,11 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     const endBefore = said[at - 1]?.end ?? 0;
     if (!before || endBefore <= piece.from) {
       areLabelsFirst = words(piece.from, start).size > 0;
+      continue;
+    }
+    // Both ends of a range are said of the same.
+    if (RANGE.test(text.slice(Math.max(before.from, start - NEAR), start))) {
+      pieces[at] = before;
       continue;
     }
     const between = text.slice(endBefore, start);
@@ -108,7 +117,13 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     return tellingWords(above.join('\n'), common).union(sizes(above.join('\n')));
   };
   let last: ReadonlySet<string> = new Set();
-  return pieces.map(({ from, to, isFurther }, at) => {
+  const phrases: Phrase[] = [];
+  for (const [at, piece] of pieces.entries()) {
+    if (piece === pieces[at - 1]) {
+      phrases.push(phrases.at(-1)!);
+      continue;
+    }
+    const { from, to, isFurther } = piece;
     const { start, end } = said[at]!;
     const own = words(from, to);
     const before = isFurther ? last : new Set<string>();
@@ -118,20 +133,21 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
     const earlier = text.slice(Math.max(from - NEAR, taken, said[at - 1]?.end ?? 0), from);
     const beside = isAlone ? wordsAround(earlier, to, pieces[at + 1]?.from) : NO_LABEL;
-    return {
+    phrases.push({
       words: last,
       before,
       around: beside.words,
       label: beside.label,
       named: last.union(beside.words).union(isAlone ? namesIn(earlier) : sizes(rest)),
       text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
-    };
-  });
+    });
+  }
+  return phrases;
 }
 
 /** "60 min massage" has a price of its own. */
 function sizes(text: string): Set<string> {
-  return new Set(text.match(/\d+/g));
+  return new Set(text.replaceAll(PRICES, ' ').match(/\d+/g));
 }
 
 function pieceStart(text: string, at: number): number {

@@ -80,6 +80,18 @@ test("since when a site is down is told by the owner's clock, wherever the site 
   ]);
 });
 
+test('what a snapshot missed at a mistyped address is over once the right one answers', async () => {
+  const world = await watchingWorld();
+  const siteUid = await addSite(world, 'shpo');
+  world.internet.host('shop.example', () => new Response('Hello'));
+  await world.call('runs.snapshot', { siteUid });
+  const kinds = async () => (await world.call('inbox.list', { siteUid })).items.map(({ kind }) => kind);
+  expect(await kinds()).toEqual(['site_unreachable']);
+  await world.call('sites.update', { siteUid, url: 'https://shop.example' });
+  await nextRound(world);
+  expect(await kinds()).toEqual([]);
+});
+
 test('a certificate that has expired is told of once, whatever it keeps from being read', async () => {
   const world = await watchingWorld();
   const siteUid = await addSite(world, 'shop');

@@ -16,6 +16,8 @@ import { SOURCES } from './sources.ts';
 export const SNAPSHOT_RUN = 'daily_free';
 
 interface SnapshotSummary {
+  /** Where the site was. Unknown when it was cut short. */
+  siteUrl?: string;
   httpStatus: number | null;
   missing: Missing[];
   /** What Google's limits leave for later, which is no failure. */
@@ -63,7 +65,7 @@ async function readSite(known: SiteRow, helpers: CollectHelpers): Promise<Finish
   }
   return {
     status: missing.length + postponed.length === 0 ? 'ok' : hasRead ? 'partial' : 'failed',
-    summary: { httpStatus, missing: distinct(missing), postponed: distinct(postponed) },
+    summary: { siteUrl: site.url, httpStatus, missing: distinct(missing), postponed: distinct(postponed) },
     payloadBlobSha256: await saveEvidence(helpers.service.stores.layout, JSON.stringify(evidence, null, 2)),
   };
 }

@@ -354,10 +354,27 @@ test.each([
       roof: 'Roof restoration between $4,500 and $9,000',
       consult: 'Initial consult $110, follow up $90',
       prices: 'Follow-up (30 min) $90',
+      massage: '$95 for 60 min',
+      solar: '6.6kW system $4,990 installed',
+      hot_water: '250L electric system $1,650',
+      truck: 'Two men and a truck: $165 an hour',
+      skip_bin: '4m3 skip $290',
+      gutters: 'Single storey $180, double storey $280',
     },
     `+ A full roof restoration costs $4,500 to $9,000
     + Initial consultation (45 min) $110
     - A full roof restoration costs $2,500 to $4,000
+    + 60 minute massage $95
+    + 6.6kW solar from $4,990
+    + Hot water, 250L, from $1,650
+    + 2 men and a truck from $165 an hour
+    + 4m³ skip bin $290
+    - 8m³ skip bin $290
+    - Gutters: double storey $180
+    - 30 minute massage $95
+    - 10kW solar from $4,990
+    - Hot water, 400L, from $1,650
+    - 3 men and a truck from $165 an hour
     - Initial consultation (45 min) $90`,
   ],
   [
@@ -633,7 +650,7 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
     <script type="application/ld+json">{"name": "Gutter clean", "price": "180.00"}</script>
     <p>No call-out fee. A 10-year warranty on parts, and 12 years on our work.</p>
     <p>Electrical licence EC 10234. Tax agent no. 25998 113. Mobile 0400 111 222.</p>
-    <h2>Ceilings</h2><p>Prices start from $420</p><h2>Fences</h2><p>$310 &ndash; $390</p>
+    <h2>Ceilings</h2><p>Prices start from $420</p><h2>Fences</h2><p>$310 &ndash; $390 (GST included)</p>
     <p>Bedrooms painted: $450 to $650. Driveways cost between $85 and $110 per metre.</p>
     <p>Electricians in Cottesloe and Albury. ABN 53 004 085 616</p>`;
   const others = { licence: '48213', phone: '08 9335 1234', prices: 'Drains $250', service_areas: ['Perth'] };

@@ -205,7 +205,7 @@ function isOfTheState({ text, extracted }: Claim): boolean {
 /** As people write it who don't write programs. */
 function withoutMarks(text: string): string {
   return text
-    .replaceAll(/(?:[\s"`{}|*<>=]|(?<!\w)'|'(?!\w))+/g, ' ')
+    .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w))+/g, ' ')
     .replaceAll(/ (?=[,:])|^[\s,:;&(-]+|[\s,:;&(-]+$/g, '');
 }
 

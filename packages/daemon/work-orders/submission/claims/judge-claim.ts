@@ -21,6 +21,8 @@ export interface Statement {
   name: ReadonlySet<string>;
   /** The numbers in its name, such as the minutes of a massage. */
   sizes: ReadonlySet<string>;
+  /** Its key and what stands around its value, as they are written. */
+  about: string;
   /** Which of several it is of, such as the full service. */
   which: ReadonlySet<string>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
@@ -50,12 +52,14 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       const isNumber = kind.category !== 'warranty' && kind.category !== 'price';
       if (DENIED.test(isNumber ? before.replace(/\bno[\s.:#]*$/i, '') : before)) return [];
       const inPhrase = phrase.text.replace(extracted, '');
+      const about = `${called} ${inPhrase}`;
       return {
         factKey: fact.factKey,
         value,
         text: fact.text,
         sizes: sizesIn(keyWords.size > 0 ? called : inPhrase),
-        which: whichIn(`${called} ${inPhrase}`),
+        about,
+        which: whichIn(about),
         isGuess,
         name: keyWords.size > 0 ? keyWords : phrase.words,
         words: keyWords.union(phrase.words),
@@ -231,9 +235,9 @@ function isSamePrice(claim: Claim, fact: Statement): boolean {
   );
 }
 
-/** Also the kilowatts in "13kW". */
+/** Also the kilowatts in "13kW", and the cubic metres in "4m3". */
 const NUMBER = new RegExp(
-  `\\b(?:\\d+(?:\\.\\d+)?(?=[a-z]{0,4}\\b)|(?:${NUMBERS.slice(1).join('|')})\\b)`,
+  `\\b(?:\\d+(?:\\.\\d+)?(?=[a-z]{0,4}[23]?\\b)|(?:${NUMBERS.slice(1).join('|')})\\b)`,
   'gi',
 );
 
@@ -251,7 +255,7 @@ function whichIn(text: string): ReadonlySet<string> {
   return new Set(
     text
       .toLowerCase()
-      .match(/\b(?:basic|existing|family|first|full|high|local|low|new|quick|standard|top)\b/g),
+      .match(/\b(?:basic|double|existing|family|first|full|high|local|low|new|quick|single|standard|top)\b/g),
   );
 }
 
@@ -308,11 +312,14 @@ function isOfAnother({ text, extracted }: Claim, fact: Statement): boolean {
   );
 }
 
-/** "Ten lessons for $70", where that is the price of one. */
-function isOfSeveral(text: string, { words, sizes }: Statement): boolean {
-  return [...text.matchAll(new RegExp(`${NUMBER.source}[\\s-]+([a-z]+)`, 'gi'))].some(([found, thing]) => {
+/** "Ten lessons for $70", where that is the price of one, or "10kW" where it is that of 6.6kW. */
+function isOfSeveral(text: string, { words, about }: Statement): boolean {
+  const sizes = sizesIn(about);
+  const things = words.union(wordSet(about.replaceAll(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/gi, ' ')));
+  const counted = new RegExp(`${NUMBER.source}[\\s-]*([a-z]+)`, 'gi');
+  return [...text.replaceAll(PRICES, ' ').matchAll(counted)].some(([found, thing]) => {
     const [size] = sizesIn(found);
-    return size !== '1' && !sizes.has(size!) && !wordSet(thing!).isDisjointFrom(words);
+    return size !== '1' && !sizes.has(size!) && !wordSet(thing!).isDisjointFrom(things);
   });
 }
 

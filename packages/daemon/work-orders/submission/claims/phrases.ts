@@ -43,7 +43,7 @@ const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
 const ANOTHER_TERM = /:\s*\w+[\s-]+(?:year|month)s?\b/i;
 /** With nothing but these, it stands by itself. */
 const OF_A_FIELD =
-  /\b(?:it['’]s|that['’]s|amount|and|at|aud|between|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|prices?|start(?:s|ing)?|tel|telephone|text|to|up|value|warranty|we|yes)\b/gi;
+  /\b(?:it['’]s|that['’]s|amount|and|at|aud|between|charge|content|costs?|fee|from|gst|guarantee[ds]?|inc(?:l(?:ud(?:ed|es|ing)|usive)?)?|is|it|just|label|licen[cs]e|now|number|only|per|phone|prices?|start(?:s|ing)?|tel|telephone|text|to|up|value|warranty|we|yes)\b/gi;
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from

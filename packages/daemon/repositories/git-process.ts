@@ -1,7 +1,8 @@
-import { execFile, execFileSync } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { promisify } from 'node:util';
+import { endAll } from '../end-all.ts';
 import { GitFailure } from './git-failure.ts';
 import { hasSandbox, sandbox } from './git-sandbox.ts';
 import type { Places } from './repository-places.ts';
@@ -30,19 +31,42 @@ export async function askGit(
 ): Promise<string> {
   assertInstalled();
   try {
-    const running = promisify(execFile)(...commandIn(place, args), {
+    const child: ChildProcess = spawn(...commandIn(place, args), {
       env: gitEnvironment(place),
-      ...(place.signal && { signal: place.signal }),
-      timeout: longestMs,
-      killSignal: 'SIGKILL',
-      maxBuffer: LARGEST_ANSWER,
       windowsHide: true,
+      // What it starts to reach a host could wait there for good, so it ends with it.
+      detached: process.platform !== 'win32',
     });
+    const closed = once(child, 'close');
+    let isEnded = false;
+    const end = () => {
+      isEnded = true;
+      endAll(child);
+      for (const stream of [child.stdout, child.stderr]) stream?.destroy();
+    };
+    const said = { stdout: '', stderr: '' };
+    for (const stream of ['stdout', 'stderr'] as const) {
+      child[stream]?.setEncoding('utf8').on('data', (text: string) => {
+        said[stream] += text;
+        if (said[stream].length > LARGEST_ANSWER) end();
+      });
+    }
     // Git can end before it has read everything, and then says why.
-    running.child.stdin?.on('error', () => {}).end(input);
-    return (await running).stdout;
+    child.stdin?.on('error', () => {}).end(input);
+    const timer = setTimeout(end, longestMs);
+    place.signal?.addEventListener('abort', end, { once: true });
+    if (place.signal?.aborted) end();
+    const [exitCode, signal] = await closed.finally(() => {
+      clearTimeout(timer);
+      place.signal?.removeEventListener('abort', end);
+    });
+    if (isEnded || signal === 'SIGKILL') throw new GitFailure('git_too_slow');
+    if (exitCode !== 0) throw GitFailure.saying(said.stderr, said.stdout);
+    return said.stdout;
   } catch (error) {
-    throw failureOf(error);
+    if (error instanceof GitFailure) throw error;
+    const { code = '' } = error as NodeJS.ErrnoException;
+    throw ['ENOENT', 'EACCES'].includes(code) ? new GitFailure('git_missing') : GitFailure.saying('');
   }
 }
 
@@ -103,11 +127,4 @@ export function gitEnvironment({ env }: GitPlace): NodeJS.ProcessEnv {
 /** Windows tells programs that already run nothing of a Git that is installed now. */
 function withGitsFolders({ PATH, ProgramFiles, LOCALAPPDATA }: NodeJS.ProcessEnv): string {
   return `${PATH};${ProgramFiles}\\Git\\cmd;${LOCALAPPDATA}\\Programs\\Git\\cmd`;
-}
-
-function failureOf(error: unknown): GitFailure {
-  const { code, killed, signal, stderr, stdout } = error as Record<string, unknown>;
-  if (code === 'ENOENT' || code === 'EACCES') return new GitFailure('git_missing');
-  if (killed === true || signal === 'SIGKILL' || code === 'ABORT_ERR') return new GitFailure('git_too_slow');
-  return GitFailure.saying(String(stderr ?? ''), String(stdout ?? ''));
 }

@@ -13,6 +13,7 @@ import {
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join, relative } from 'node:path';
+import { promisify } from 'node:util';
 import { deflateSync } from 'node:zlib';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { run } from '#engine/storage/query.ts';
@@ -255,6 +256,9 @@ test('an "origin" that never answers, or is empty all at once, keeps nobody from
   const began = performance.now();
   await mirrors.deleteUnneeded();
   expect(performance.now() - began).toBeLessThan(5_000);
+  // What git has started to reach a host ends with it.
+  const connections = () => promisify(host.getConnections.bind(host))();
+  await expect.poll(connections, { timeout: 10_000 }).toBe(0);
 });
 
 test('the base branch is the one that "origin" names, whatever the site’s repository says', async () => {

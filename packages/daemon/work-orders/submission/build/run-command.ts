@@ -1,6 +1,7 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { stripVTControlCharacters } from 'node:util';
+import { endAll } from '../../../end-all.ts';
 
 export interface CommandRun {
   /** Null when it was stopped. */
@@ -76,20 +77,5 @@ export async function runCommand(
     clearTimeout(timer);
     clearTimeout(lastWords);
     signal.removeEventListener('abort', end);
-  }
-}
-
-function endAll({ pid, exitCode }: ChildProcess): void {
-  if (pid === undefined) return;
-  if (process.platform === 'win32') {
-    // Once it has ended, its number may be another program's.
-    if (exitCode === null)
-      execFile('taskkill', ['/T', '/F', '/PID', `${pid}`], { windowsHide: true }, () => {});
-    return;
-  }
-  try {
-    process.kill(-pid, 'SIGKILL');
-  } catch {
-    // It has ended by itself.
   }
 }

@@ -159,6 +159,7 @@ test('the owner is told that nobody can tell what became of a branch while "orig
   expect(await move()).toBe('unknown');
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
   expect(notes).toContain('Nobody can tell whether the branch of “Menu” still stands');
+  expect(notes).toContain('is not there. Check what `git remote -v` shows');
   renameSync(away, repository.remote);
   expect(await move()).toBeUndefined();
   repository.git('remote', 'remove', 'origin');

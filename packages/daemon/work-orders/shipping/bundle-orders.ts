@@ -155,7 +155,7 @@ async function ship(
   const { commits, isPushed } = await comingAlong(mirror, into, works, start);
   const along = [
     ...(mirror.origin instanceof AppError
-      ? [`Nobody can tell all that comes along. ${mirror.origin.message}`]
+      ? [`Nobody can tell all that comes along. ${mirror.origin.message} ${mirror.origin.next ?? ''}`.trim()]
       : []),
     ...(commits.length > 0
       ? [`These commits come along, which are not on ${isPushed ? 'the pushed ' : ''}${into}:`, ...commits]

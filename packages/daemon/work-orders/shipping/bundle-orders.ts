@@ -13,6 +13,7 @@ import { inOneLine } from '#shared/unseen-characters.ts';
 import { askOrigin, remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
+import type { Mirror } from '../../repositories/mirrors.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
 import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
@@ -133,22 +134,7 @@ async function ship(
   }
   await assertNewBranch(mirror, branchName, pushes ? PUSHED_BRANCHES : OWN_BRANCHES);
   const into = branchOf(base.ref);
-  const pushed = pushedBase(base);
-  // An agent can commit to the base branch of this computer at any moment, also between a trial and its release.
-  let start = pushes ? (await commitsIn(mirror, [pushed])).get(pushed) : base.commit;
-  if (!start) {
-    assertOriginHeard(mirror);
-    if (mirror.origin === 'asked') {
-      throw new AppError(
-        'conflict',
-        `The place that the site's repository is pushed to has no branch ${into}, which the release would begin from.`,
-        { reason: 'base_not_pushed' },
-        "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
-      );
-    }
-    // Some hosts let in only the owner, who is asked for a password once the release is pushed.
-    start = base.commit;
-  }
+  const start = pushes ? await pushedStart(mirror, base.ref, base.commit) : base.commit;
   const works = orders.map((order) => checkedWork(stores.control, order)!);
   // Before git is asked anything else of the work: only this says so where the repository no longer holds it.
   const merged = await mergeOrders(mirror, code, start, works);
@@ -186,6 +172,25 @@ async function ship(
         ]
       : [];
   return [done, ...unsent, ...along].join('\n');
+}
+
+/**
+ * Where a release begins that is pushed: not from the base branch of this computer, to which an agent can commit at any
+ * moment, also between a trial and its release.
+ */
+async function pushedStart(mirror: Mirror, ref: string | null, own: string): Promise<string> {
+  const name = pushedBase({ ref });
+  const pushed = (await commitsIn(mirror, [name])).get(name);
+  if (pushed) return pushed;
+  assertOriginHeard(mirror);
+  // Some hosts let in only the owner, who is asked for a password once the release is pushed.
+  if (mirror.origin !== 'asked') return own;
+  throw new AppError(
+    'conflict',
+    `The place that the site's repository is pushed to has no branch ${branchOf(ref)}, which the release would begin from.`,
+    { reason: 'base_not_pushed' },
+    "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
+  );
 }
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */

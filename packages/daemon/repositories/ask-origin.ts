@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from './git-failure.ts';
-import { askGit, type GitPlace } from './git-process.ts';
+import { type Asking, askGit, type GitPlace } from './git-process.ts';
 import {
   type GitSettings,
   NO_ORIGIN,
@@ -40,8 +40,7 @@ export async function askOrigin(
   code: SiteCode,
   what: keyof Addresses,
   args: readonly string[],
-  longestMs?: number,
-  input?: string,
+  asking?: Asking,
 ): Promise<string | null> {
   const settings = await readSettings(code);
   const address = trustedAddresses(settings, code)?.[what];
@@ -62,7 +61,7 @@ export async function askOrigin(
     ...(what === 'fetch' && ASKS_NOBODY),
   };
   try {
-    return await askGit({ ...mirror, env }, args, longestMs, input);
+    return await askGit({ ...mirror, env }, args, asking);
   } catch (error) {
     if (!(error instanceof GitFailure) || error.reason === 'git_missing') throw error;
     if (settings.repository.some(([name]) => OWN_WAY.test(name))) throw needsOwnWay();

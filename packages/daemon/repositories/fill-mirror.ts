@@ -66,7 +66,10 @@ export async function fillFromSite(
   const isCutOff = inParts && code.origin === NO_ORIGIN;
   const take = async (refspecs: readonly string[], ...options: string[]): Promise<void> => {
     if (refspecs.length === 0) return;
-    const taken = await tryGit(place, [...FETCH, ...options, folder], LONGEST_MS, refspecs.join('\n'));
+    const taken = await tryGit(place, [...FETCH, ...options, folder], {
+      longestMs: LONGEST_MS,
+      input: refspecs.join('\n'),
+    });
     if (taken !== null || !inParts || refspecs.length === 1) return;
     const half = Math.ceil(refspecs.length / 2);
     await take(refspecs.slice(0, half), ...options);
@@ -114,7 +117,10 @@ export async function fillFromOrigin(
   await drop(mirror, known, (name) => !refs.has(name));
   const refspecs = refspecsOf(lacking(known, refs));
   if (refspecs.length > 0) {
-    await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], LONGEST_MS, refspecs.join('\n'));
+    await askOrigin(mirror, code, 'fetch', [...FETCH, 'origin'], {
+      longestMs: LONGEST_MS,
+      input: refspecs.join('\n'),
+    });
   }
   await drop(mirror, others, (name) => name.startsWith(FETCHED));
   writeFileSync(cameFrom, String(code.origin));
@@ -180,5 +186,5 @@ function refspecsOf(refs: Refs): string[] {
 
 async function drop(mirror: GitPlace, refs: readonly Ref[], goes: (name: string) => boolean): Promise<void> {
   const lines = refs.flatMap(({ name }) => (goes(name) ? `delete ${name}\n` : []));
-  if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], undefined, lines.join(''));
+  if (lines.length > 0) await askGit(mirror, ['update-ref', '--stdin'], { input: lines.join('') });
 }

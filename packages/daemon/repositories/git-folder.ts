@@ -12,7 +12,7 @@ const WHERE = ['rev-parse', '--git-common-dir', '--show-object-format'];
 
 /** The one of a folder, and of none above it. */
 export async function findGitFolder(folder: string, longestMs?: number): Promise<GitFolder> {
-  const [path = '', objectFormat = ''] = (await askGit(asItIs(folder), WHERE, longestMs)).split('\n');
+  const [path = '', objectFormat = ''] = (await askGit(asItIs(folder), WHERE, { longestMs })).split('\n');
   return { path: realPath(resolve(folder, path)), objectFormat };
 }
 

@@ -23,11 +23,16 @@ export interface GitPlace {
   signal?: AbortSignal;
 }
 
+export interface Asking {
+  longestMs?: number | undefined;
+  /** What git reads from its standard input. */
+  input?: string;
+}
+
 export async function askGit(
   place: GitPlace,
   args: readonly string[],
-  longestMs = LONGEST_MS,
-  input = '',
+  { longestMs = LONGEST_MS, input = '' }: Asking = {},
 ): Promise<string> {
   assertInstalled();
   try {

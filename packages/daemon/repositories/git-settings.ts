@@ -20,7 +20,7 @@ export async function readSettings(
   { path }: Pick<SiteCode, 'path'>,
   longestMs?: number,
 ): Promise<SettingsOfRepository> {
-  return settingsIn(await askGit(asItIs(path), LIST_SETTINGS, longestMs));
+  return settingsIn(await askGit(asItIs(path), LIST_SETTINGS, { longestMs }));
 }
 
 function settingsIn(answer: string): SettingsOfRepository {

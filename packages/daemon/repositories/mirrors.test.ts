@@ -127,13 +127,9 @@ test.each<[string, (repository: SiteRepository) => string]>([
   const work = (await askGit(mirror, ['rev-parse', 'refs/remotes/origin/work'])).trim();
   expect(await askGit(mirror, ['rev-list', '--count', work])).toBe('3\n');
   await askGit(mirror, ['fsck', '--strict']);
-  await askOrigin(
-    mirror,
-    code,
-    'push',
-    ['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`],
-    10_000,
-  );
+  await askOrigin(mirror, code, 'push', ['push', '--quiet', 'origin', `${work}:refs/heads/seo/release`], {
+    longestMs: 10_000,
+  });
   expect(git(folder, 'ls-remote', '--heads', 'origin', 'seo/release').slice(0, work.length)).toBe(work);
   expect(filesOf(folder)).toEqual(before);
 });

@@ -58,7 +58,9 @@ test('nothing is fetched from an "origin" that an agent can lead to another site
   for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later', ...unreadable]) {
     own.git('remote', 'set-url', 'origin', origin);
     const code = await chosen(own.folder, other);
-    await expect(askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], 10_000)).rejects.toMatchObject({
+    await expect(
+      askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], { longestMs: 10_000 }),
+    ).rejects.toMatchObject({
       details: { reason: 'origin_changed' },
     });
   }
@@ -69,7 +71,7 @@ test('an "origin" that `git remote -v` shows as another one is not used, nor onc
   own.git('remote', 'set-url', 'origin', stranger.remote);
   own.git('config', `url.${own.remote}.insteadOf`, stranger.remote);
   const code = await chosen(own.folder, stranger);
-  const asked = () => askOrigin(mirror, code, 'push', ['ls-remote', 'origin'], 10_000);
+  const asked = () => askOrigin(mirror, code, 'push', ['ls-remote', 'origin'], { longestMs: 10_000 });
   await expect(asked()).rejects.toMatchObject({ details: { reason: 'remote_needs_own_login' } });
   own.git('config', '--unset', `url.${own.remote}.insteadOf`);
   await expect(asked()).rejects.toMatchObject({ details: { reason: 'origin_changed' } });
@@ -104,7 +106,7 @@ test.each<[string, prepare: (other: SiteRepository) => string]>([
   const other = new SiteRepository({ 'a.md': 'One\n' });
   const code = await chosen(prepare(other), other);
   expect(await readCode(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
-  expect(await askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], 10_000)).toContain(
+  expect(await askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], { longestMs: 10_000 })).toContain(
     'refs/heads/main',
   );
 });

@@ -179,7 +179,7 @@ test('a git that is ended leaves no helper behind, not even one that waits for a
   using site = await openRepository(await codeIn(folder));
   execFileSync('mkfifo', [join(folder, '.git/refs/heads/pipe')]);
   const place = withAccessTo(site, site.place);
-  const list = askGit(place, ['ls-remote', site.place.folder], 2_000);
+  const list = askGit(place, ['ls-remote', site.place.folder], { longestMs: 2_000 });
   await expect(list).rejects.toMatchObject({ reason: 'git_too_slow' });
   const running = () =>
     globSync('/proc/[0-9]*/cmdline').filter((file) =>

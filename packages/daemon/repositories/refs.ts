@@ -33,7 +33,7 @@ export async function commitsIn(
 ): Promise<ReadonlyMap<string, string>> {
   if (names.length === 0) return new Map();
   const lines = names.map((name) => `${name}^{commit}\n`).join('');
-  const answer = await askGit(place, ['cat-file', '--batch-check=%(objectname)'], undefined, lines);
+  const answer = await askGit(place, ['cat-file', '--batch-check=%(objectname)'], { input: lines });
   const found = answer.split('\n').map((line, at) => [names[at], line] as const);
   return new Map(found.filter((pair): pair is [string, string] => /^[\da-f]+$/.test(pair[1])));
 }

@@ -7,7 +7,7 @@ export async function sizesOf(
   objects: readonly string[],
 ): Promise<ReadonlyMap<string, number>> {
   const args = ['cat-file', '--batch-check=%(objectname) %(objectsize)'];
-  const answer = await askGit(mirror, args, undefined, linesOf(objects));
+  const answer = await askGit(mirror, args, { input: linesOf(objects) });
   const sizes = answer.split('\n').map((line) => line.split(' '));
   return new Map(sizes.map(([object = '', size]) => [object, Number(size)]));
 }

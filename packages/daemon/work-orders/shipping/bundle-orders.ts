@@ -241,7 +241,7 @@ async function bringHome(mirror: GitPlace, code: SiteCode, branch: string, commi
 
 async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: string): Promise<void> {
   try {
-    await askOrigin(mirror, code, 'push', pushing(branch, commit, 'origin'), PUSH_MS);
+    await askOrigin(mirror, code, 'push', pushing(branch, commit, 'origin'), { longestMs: PUSH_MS });
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
     const words = wordsOfHost(error.said);

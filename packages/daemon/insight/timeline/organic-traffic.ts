@@ -74,7 +74,7 @@ function caveats(
   if (state === 'not_linked') {
     return ['Link a Google Analytics 4 property to see search sources and landing pages.'];
   }
-  if (state === 'unavailable') return ['Google Analytics has no organic sessions for these days yet.'];
+  if (state === 'unavailable') return ['No organic sessions have been collected for these days yet.'];
   const cutDays = Math.max(sources.truncatedDays, landingPages.truncatedDays);
   const olderDays = Math.max(sources.olderDays, landingPages.olderDays);
   return [

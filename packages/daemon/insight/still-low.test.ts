@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { saveAlert } from '#engine/storage/workspace/alerts.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
@@ -72,6 +73,21 @@ test.each([
     },
   });
   expect(lowIn(stores, siteUid, 28)).toBe(expected);
+});
+
+test('of a site that has moved it tells where it leads', async () => {
+  const stores = await openWorkspace();
+  const day = (date: string) => ({ clicks: date < '2026-06-01' ? 20 : 1 });
+  const siteUid = searchedSite(stores, 'north', { last: LAST, count: 420, day });
+  const leadsTo = (finalUrl: string, checkedAt = `${LAST}T00:00:00Z`) =>
+    addSiteCheck(stores.workspace, { siteUid, checkedAt, vantage: 'here', outcome: 'ok', finalUrl });
+  leadsTo('https://www.north.example/');
+  expect(lowIn(stores, siteUid, 7)).toBe(STILL_LOW.clicks);
+  leadsTo('https://south.example/');
+  expect(lowIn(stores, siteUid, 7)).toMatchObject({
+    headline: STILL_LOW.clicks.headline,
+    next: expect.stringMatching(/^The site answers at https:\/\/south\.example, .* choose the property/),
+  });
 });
 
 function lowIn(

@@ -5,6 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { Drop } from '../alerts/detectors/find-drops.ts';
+import { countedElsewhere } from '../alerts/detectors/traffic-drop.ts';
 import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
@@ -42,8 +43,10 @@ export function stillLow(
 ): StillLow | null {
   const alert = openAlerts(stores.workspace, site.site_uid).find(({ kind }) => kind === 'traffic_drop');
   const areClicksLow = (alert && isAboutClicks(alert)) || fellLongAgo(stores, site, property, periods);
-  if (areClicksLow) return STILL_LOW.clicks;
-  return alert ? STILL_LOW.impressions : null;
+  if (!areClicksLow && !alert) return null;
+  const low = areClicksLow ? STILL_LOW.clicks : STILL_LOW.impressions;
+  const elsewhere = countedElsewhere(stores.workspace, site);
+  return elsewhere === null ? low : { ...low, next: elsewhere };
 }
 
 /** Whether it lost its clicks so long ago that both periods are low. */

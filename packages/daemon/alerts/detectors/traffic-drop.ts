@@ -89,7 +89,7 @@ export const trafficDrop: Detector = {
 };
 
 /** A site that has moved, if only to https or to "www.", takes its clicks away from a property that doesn't count it there. */
-function countedElsewhere(workspace: WorkspaceStore, site: SiteRow): string | null {
+export function countedElsewhere(workspace: WorkspaceStore, site: SiteRow): string | null {
   const property = site.gsc_property!;
   const home = getLatestSiteCheck(workspace, site.site_uid)?.final_url;
   if (!home || gscPropertyCounts(property, home)) return null;

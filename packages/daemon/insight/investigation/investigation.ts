@@ -13,6 +13,7 @@ import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { branchPages } from '../opportunities/branch-pages.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
@@ -56,6 +57,9 @@ export function investigation(
     season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
   const isOwn = ownPages(stores, site);
+  const areBranches = branchPages(workspace, site);
+  const areRivals = (query: string, page: string, other: string) =>
+    isOwn(other) && !areBranches(query, [page, other]);
   const { movements, ...pageCoverage } = exactPaths
     ? movedPages(
         gsc,
@@ -73,7 +77,7 @@ export function investigation(
   const pairCoverage = comparisonCoverage(gsc, property.sourceId, pairRows, periods);
   const addresses = movements.map(({ key }) => key);
   const lostQueries = coversAll(pairCoverage, days)
-    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, isOwn)
+    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, areRivals)
     : new Map<string, InvestigationPage['queries']>();
   const freezeOf = pageFreezes(releases, today);
   const daily = dailyClicks(gsc, compared);

@@ -1,6 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
-import { getPageQueryLosses } from '#engine/storage/warehouse/movements.ts';
+import { getPageQueryLosses, type PageQueryLoss } from '#engine/storage/warehouse/movements.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
@@ -19,7 +19,7 @@ export function lostQueriesOfPages(
   siteUid: string,
   addresses: string[],
   { previous, current }: TwoPeriods,
-  isOwn: (address: string) => boolean,
+  areRivals: (query: string, page: string, other: string) => boolean,
 ): Map<string, PairedQuery[]> {
   const key = `lost queries ${JSON.stringify([siteUid, addresses, previous, current])}`;
   const { losses, shown } = keptUntilChanged(gsc, key, () => {
@@ -33,12 +33,12 @@ export function lostQueriesOfPages(
     const urls = queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate);
     return { losses, shown: Map.groupBy(urls, ({ query_id }) => query_id) };
   });
-  const competingWith = (pageUrl: string, queryId: number): PairedQuery['competing'] => {
-    const pages = new Set([pageKey(pageUrl)]);
-    return (shown.get(queryId) ?? [])
+  const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
+    const pages = new Set([pageKey(loss.page_url)]);
+    return (shown.get(loss.query_id) ?? [])
       .filter(({ page_url }) => {
         const page = pageKey(page_url);
-        const isNew = isOwn(page_url) && !pages.has(page);
+        const isNew = !pages.has(page) && areRivals(loss.key, loss.page_url, page_url);
         pages.add(page);
         return isNew;
       })
@@ -47,7 +47,7 @@ export function lostQueriesOfPages(
   };
   const found = losses.map((loss) => ({
     page: loss.page_url,
-    query: { ...searchMovement(loss), competing: competingWith(loss.page_url, loss.query_id) },
+    query: { ...searchMovement(loss), competing: competingWith(loss) },
   }));
   return new Map(
     [...Map.groupBy(found, ({ page }) => page)].map(([page, rows]) => [page, rows.map(({ query }) => query)]),

@@ -22,6 +22,7 @@ import { pageKey } from '../../sites/page-address.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
+import { branchPages } from './branch-pages.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
 import { ownNameFinder, ownTermsOf } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
@@ -71,6 +72,7 @@ export function searchDiagnosis(
       ? readPairs({ gsc, workspace }, site, property, window)
       : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
+  const areBranches = branchPages(workspace, site);
   const basis = quickWinBasis(days, coverage.finalDays, property !== null);
   return {
     window,
@@ -87,11 +89,16 @@ export function searchDiagnosis(
     },
     quickWins: basis.status === 'rejected' ? [] : quickWins(listed, rates, coverage.finalDays, freezeOf),
     basis,
-    cannibalisation: splits.map((split) => ({
-      ...split,
-      ...splitFreeze(split, freezeOf),
-      observedThrough: dataThrough!,
-    })),
+    cannibalisation: splits
+      .filter(({ query, primary, competing }) => {
+        const pages = [primary, ...competing].map(({ url }) => url);
+        return !areBranches(query, pages);
+      })
+      .map((split) => ({
+        ...split,
+        ...splitFreeze(split, freezeOf),
+        observedThrough: dataThrough!,
+      })),
   };
 }
 

@@ -134,6 +134,7 @@ test('one page is to be chosen only where several are shown in turn, and what is
     two('gas leak', ['/gas', '/leaks']),
     two('hot water', ['/hot-water', '/heaters']),
     two('blocked drain', ['/old', '/new'], { isMoved: true }),
+    two('plumber near me', ['/plumber-fitzroy', '/plumber-carlton']),
     two('salt pot plumbing phone', ['/', '/contact'], { position: 1 }),
     () => [pair('far', '/far', 60, 0, 18), pair('salt pot plumbing', '/', 100, 90, 1)],
   ];
@@ -142,7 +143,13 @@ test('one page is to be chosen only where several are shown in turn, and what is
     count: 28,
     day: (date: string) => ({
       // Each was shown forty times, but for the one that shows two pages at a time.
-      queries: { 'gas leak': 3, 'hot water': 1, 'blocked drain': 3, 'salt pot plumbing phone': 3 },
+      queries: {
+        'gas leak': 3,
+        'hot water': 1,
+        'blocked drain': 3,
+        'plumber near me': 3,
+        'salt pot plumbing phone': 3,
+      },
       pairs: searches.flatMap((of) => of(date)),
     }),
   };

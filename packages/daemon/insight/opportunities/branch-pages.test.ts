@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { branchPages } from './branch-pages.ts';
+
+const CHAIN = ['Fitzroy clinic', 'Glen Huntly clinic', 'Mt Waverley clinic'];
+
+test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>([
+  [true, 'physio near me', ['/physio-fitzroy/', '/physio-carlton/']],
+  [true, 'physio near me', ['/', '/fitzroy/', '/vic/melbourne/carlton/', '/geelong/']],
+  [true, 'nearest physio', ['/clinics/', '/clinics/st-kilda', '/clinics/mt-waverley']],
+  // No list of suburbs has all.
+  [true, 'physio near me', ['/', '/clinics/', '/clinics/kew/', '/clinics/carlton/', '/clinics/balaclava/']],
+  [true, 'physio near me', ['/', '/glen-huntly/'], CHAIN],
+  // Google takes a trade alone for a search nearby too.
+  [true, 'physio', ['/glen-huntly/', '/mount-waverley/'], CHAIN],
+  [false, 'physio near me', ['/', '/physio-fitzroy/']],
+  [false, 'physio near me', ['/', '/physio-fitzroy/'], ['Fitzroy']],
+  [false, 'physio near me', ['/fitzroy/', '/sports-physio-fitzroy/'], CHAIN],
+  [false, 'physio near me', ['/fitzroy/', '/melbourne/fitzroy/', '/carlton/'], CHAIN],
+  [false, 'physio near me', ['/fitzroy/', '/sports-physio/', '/physio/'], CHAIN],
+  [false, 'physio near me', ['/', '/physio/'], CHAIN],
+  [false, 'physio melbourne', ['/fitzroy/', '/carlton/']],
+])('%s: what “%s” shows are pages of branches, %j', (isSo, query, paths, locations = []) => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace, { slug: 'acme' });
+  for (const label of locations) upsertSiteLocation(workspace, { siteUid, label });
+  const areBranches = branchPages(workspace, getSite(workspace, siteUid)!);
+  const pages = paths.map((path) => `https://acme.example${path}`);
+  expect(areBranches(query, pages)).toBe(isSo);
+});

@@ -23,11 +23,11 @@ import { rowCaveats } from '../search/search-caveats.ts';
 import { searchSeason } from '../search/search-season.ts';
 import { stillLow } from '../still-low.ts';
 import { isLoweredByChristmas } from '../usual-change.ts';
-import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
 import { adviceOn, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
 import { longerComparison } from './longer-comparison.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
+import { missingPageAdvice } from './missing-page.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
 const DEFAULT_DAYS = 28;
@@ -98,11 +98,11 @@ export function investigation(
         freeze: freezeOf(movement.key),
       };
       const found = searchAutopsy(movement, stale);
-      const deleted = deletedPageAdvice(workspace, site, movement.key);
+      const missing = missingPageAdvice(workspace, site, movement.key);
       return {
         ...page,
-        next: deleted ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
-        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, knownOfPages) },
+        next: missing ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
+        autopsy: { ...found, next: missing ?? pageAutopsyAdvice(found, page, knownOfPages) },
       };
     }),
     queries,

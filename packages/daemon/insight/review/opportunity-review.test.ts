@@ -110,6 +110,9 @@ test('of a page that is gone it says what the investigation does', async () => {
   expect(next).toMatch(/HTTP 404: bring it back/);
   const { pages: investigated } = await world.call('site.investigation', { siteUid, days: 7 });
   expect(investigated.map((page) => page.next)).toEqual([next]);
+  // The release that is measured may have taken it away.
+  createRelease(stores.workspace, { siteUid, releaseDate: LAST, label: 'All new', freezeActive: true });
+  expect(await world.call('site.opportunityReview', { siteUid })).toMatchObject({ state: 'frozen', next });
 });
 
 test('without two whole and recent weeks nothing is judged', async () => {

@@ -1,12 +1,14 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { periodsEnding } from '#shared/history/periods.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { deletedPageAdvice } from '../investigation/deleted-page.ts';
+import { missingPageAdvice } from '../investigation/missing-page.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
+import { stillLow } from '../still-low.ts';
 import { judgeClicks } from './judge-clicks.ts';
 import { type PageHold, pageHold } from './page-hold.ts';
 import { reviewInWords } from './review-in-words.ts';
@@ -26,6 +28,9 @@ export interface Review extends PageHold {
   /** Null when no page in particular is meant. */
   page: ReviewedPage | null;
 }
+
+/** In these, a page that is gone or hidden comes before all other advice, also before leaving it as it is. */
+const MENDABLE: readonly Review['state'][] = ['investigate', 'watch', 'frozen', 'clear'];
 
 type Judged = Pick<Review, 'state' | 'confidence'>;
 
@@ -49,12 +54,15 @@ export function opportunityReview(
   const through = property && lastDayWithPages(stores.gsc, property);
   const review = reviewSite(stores, site, property, through, path, now);
   const { state, confidence, page, freeze, order } = review;
-  const { next, ...words } = reviewInWords(review, through);
-  // The investigation, which is opened next, says so too.
-  const deleted =
-    page && (state === 'investigate' || state === 'watch')
-      ? deletedPageAdvice(stores.workspace, site, page.url)
+  // Whoever asks for one page is told of that page.
+  const low =
+    path === undefined && property && through
+      ? stillLow(stores, site, property, periodsEnding(through, 28))
       : null;
+  const { next, ...words } = reviewInWords(review, through, low?.next);
+  // The investigation, which is opened next, says so too.
+  const missing =
+    page && MENDABLE.includes(state) ? missingPageAdvice(stores.workspace, site, page.url) : null;
   return {
     siteUid,
     slug: site.slug,
@@ -68,7 +76,7 @@ export function opportunityReview(
     week: page?.week ?? null,
     longer: page?.longer ?? null,
     ...words,
-    next: deleted ?? next,
+    next: missing ?? next,
     freezeUntil: freeze.until,
     workOrderId: order?.id ?? null,
   };

@@ -11,8 +11,11 @@ type Words = Pick<OpportunityReview, 'headline' | 'reason' | 'next' | 'verify'>;
 const LOOK_AGAIN = 'Look again when the next full week is in.';
 const WORTH_LOOKING_INTO = 'A weekly drop of at least 15% and five clicks.';
 
-/** What was found, why, what to do, and how to tell whether that helped or what else to look out for. */
-export function reviewInWords(review: Review, through: string | null): Words {
+/**
+ * What was found, why, what to do, and how to tell whether that helped or what else to look out for. Nobody is told to
+ * wait where the whole site has lost clicks: `aboutSite` is what to do then.
+ */
+export function reviewInWords(review: Review, through: string | null, aboutSite?: string): Words {
   const { state, confidence, page, freeze, order } = review;
   const name = page ? pageName(page.url) : 'the site';
   const clicks = page ? clicksInWords(page) : '';
@@ -22,7 +25,7 @@ export function reviewInWords(review: Review, through: string | null): Words {
         return {
           headline: `${upperFirst(name)} had fewer Google clicks in the latest week`,
           reason: clicks,
-          next: 'Change nothing yet. See whether one search lost most of the clicks.',
+          next: aboutSite ?? 'Change nothing yet. See whether one search lost most of the clicks.',
           verify: 'Compare the same page over the next full week.',
         };
       }
@@ -36,7 +39,9 @@ export function reviewInWords(review: Review, through: string | null): Words {
       return {
         headline: page?.isGone ? `Google didn't show ${name} in the latest week` : `Keep an eye on ${name}`,
         reason: page?.isGone ? `It had clicks in the week before. ${clicks}`.trim() : clicks,
-        next: page?.isGone ? 'Check that the page answers and that Google may list it.' : LOOK_AGAIN,
+        next: page?.isGone
+          ? 'Check that the page answers and that Google may list it.'
+          : (aboutSite ?? LOOK_AGAIN),
         verify: WORTH_LOOKING_INTO,
       };
     case 'blocked':
@@ -99,7 +104,7 @@ export function reviewInWords(review: Review, through: string | null): Words {
         : {
             headline: 'No page lost enough clicks to look into',
             reason: `Every page was compared up to ${plainDate(through)}.`,
-            next: LOOK_AGAIN,
+            next: aboutSite ?? LOOK_AGAIN,
             verify: WORTH_LOOKING_INTO,
           };
   }

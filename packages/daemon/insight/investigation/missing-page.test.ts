@@ -6,7 +6,7 @@ import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
-import { deletedPageAdvice } from './deleted-page.ts';
+import { missingPageAdvice } from './missing-page.ts';
 
 const PAGE = 'https://acme.example/menu';
 
@@ -30,6 +30,16 @@ const readByCrawl: Look = (workspace, siteUid, observedAt) =>
   recordPageContentHash(workspace, {
     ...{ siteUid, pageUrl: PAGE, observedAt, httpStatus: 200, rawHtmlSha256: 'menu' },
   });
+const hidden =
+  (findingKind: 'crawl' | 'health', evidence: object): Look =>
+  (workspace, siteUid, detectedAt) =>
+    replaceFindingsForKind(workspace, siteUid, findingKind, [
+      {
+        ...{ pageUrl: PAGE, severity: 'high', title: '', detail: '', detectedAt },
+        evidence: { ...evidence, where: 'page' },
+      },
+    ]);
+const hiddenByCrawl = hidden('crawl', { rule: 'noindex', says: 'noindex, follow' });
 const readAtOneAddress: Look = (workspace, siteUid, startedAt) => {
   missedByCrawl(workspace, siteUid, startedAt);
   readByCrawl(workspace, siteUid, startedAt.replace('00Z', '30Z'));
@@ -57,13 +67,20 @@ test.each<[string, Look[], string | null]>([
   ['that a crawl missed, and then gave no answer', [missedByCrawl, fetched(null)], 'no longer exists'],
   ['that a crawl found again', [fetched(404), missedByCrawl, readByCrawl], null],
   ['that a crawl found at one of its addresses only', [readAtOneAddress], null],
+  [
+    'that asks to be left out',
+    [hiddenByCrawl, fetched(200)],
+    'leave it out. Its robots meta tag says "noindex, follow".',
+  ],
+  ['that is the home page and asks the same', [hidden('health', { metaRobots: 'none' })], 'tag says "none".'],
+  ['that asked to be left out and is gone since', [hiddenByCrawl, fetched(404)], 'HTTP 404: bring it back'],
 ])('of a page %s the last look tells', (_which, looks, advice) => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace, { slug: 'acme', url: 'https://acme.example' });
   looks.forEach((look, day) => {
     look(workspace, siteUid, `2026-12-0${day + 1}T00:00:00Z`);
   });
-  const found = deletedPageAdvice(workspace, getSite(workspace, siteUid)!, PAGE);
+  const found = missingPageAdvice(workspace, getSite(workspace, siteUid)!, PAGE);
   if (advice === null) expect(found).toBeNull();
   else expect(found).toContain(advice);
 });

@@ -5,9 +5,13 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
 import { otherAddresses, pageKey, pathOnSite } from '../../sites/page-address.ts';
 import { pageName } from '../../sites/page-name.ts';
+import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
 
-/** What to do about a page that is gone or has moved, by whoever looked at it last. Null for any other page. */
-export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
+/**
+ * What to do about a page that searches lose by itself: it is gone, has moved or asks to be left out, by whoever looked at
+ * it last. Null for any other page.
+ */
+export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
   const page = { siteUid: site.site_uid, addresses: JSON.stringify(otherAddresses(url)) };
   const fetch = latestFetch(workspace, page);
   const crawl = latestCrawl(workspace, page);
@@ -17,9 +21,15 @@ export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url:
   if (reason) return `The page ${reason}: bring it back, or redirect it to the one that takes its place.`;
   const address = isCrawlLatest || byFetch === null ? null : fetch!.final_url;
   // Some sites only add parameters.
-  if (address === null || `${pageKey(address)}?`.startsWith(`${pageKey(url)}?`)) return null;
-  const name = pathOnSite({ url }, address) === null ? address : pageName(address);
-  return `The page now leads to ${name}: count the clicks of both together before you change anything.`;
+  if (address !== null && !`${pageKey(address)}?`.startsWith(`${pageKey(url)}?`)) {
+    const name = pathOnSite({ url }, address) === null ? address : pageName(address);
+    return `The page now leads to ${name}: count the clicks of both together before you change anything.`;
+  }
+  const noIndex = toldNoIndex(workspace, page);
+  return (
+    noIndex &&
+    `The page asks search engines to leave it out. ${noIndexInWords(noIndex)} Take that out, unless you hide the page on purpose.`
+  );
 }
 
 type Page = { siteUid: string; addresses: string };
@@ -49,6 +59,20 @@ function latestCrawl({ db }: WorkspaceStore, page: Page): { at: string; isGone: 
      WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL
        AND evidence_json ->> 'rule' = 'broken_link' AND link.value IN (SELECT value FROM json_each(:addresses))
      ORDER BY at DESC LIMIT 1`,
+    page,
+  );
+}
+
+/** Of the home page the daily check tells, and of the others the crawl. */
+function toldNoIndex({ db }: WorkspaceStore, page: Page): NoIndex | null {
+  return get(
+    db,
+    `SELECT evidence_json ->> 'where' AS "where",
+       coalesce(evidence_json ->> 'says', evidence_json ->> 'metaRobots') AS says
+     FROM crawl_findings
+     WHERE site_uid = :siteUid AND resolved_at IS NULL AND page_url IN (SELECT value FROM json_each(:addresses))
+       AND (finding_kind = 'crawl' AND evidence_json ->> 'rule' = 'noindex'
+         OR finding_kind = 'health' AND evidence_json ->> 'metaRobots' IS NOT NULL)`,
     page,
   );
 }

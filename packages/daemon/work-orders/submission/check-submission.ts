@@ -156,17 +156,16 @@ function buildDoubts({ outcome, ci, local }: BuildVerification): string[] {
 }
 
 function claimDoubts({ findings }: ClaimAudit): string[] {
-  return findings
+  const doubts = findings
     .filter(({ status }) => status !== 'verified')
-    .slice(0, 20)
-    .map(({ category, extracted, status, matchedFactKey, detail }) => {
+    .map(({ category, extracted, status, detail }) => {
       if (category === 'file') return `${extracted}.`;
+      if (status === 'unverified') return detail;
       const claim = `“${cutText(extracted, 120)}”`;
-      if (status === 'mismatch') {
-        return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
-      }
-      return matchedFactKey === null ? detail : `${claim} stands only in the facts file: confirm it.`;
+      return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
     });
+  // One fact can back several claims.
+  return [...new Set(doubts)].slice(0, 20);
 }
 
 const CLAIM_WORDS: Readonly<Record<string, string>> = { abn: 'ABN', phone: 'phone number' };

@@ -93,7 +93,7 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   repository.branch('claims', { 'src/menu.md': 'Plumbers in Cottesloe. 10-year warranty.\n' });
   const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
   expect(await needs()).toEqual([
-    '“10-year warranty” stands only in the facts file: confirm it.',
+    'Only the unconfirmed fact “warranty_terms” backs “10-year warranty”. If it is true, it counts once the owner saves it again.',
     expect.stringContaining('No verified fact backs “Cottesloe”.'),
   ]);
   await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
@@ -101,6 +101,33 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   // The order is older than the owner's word.
   await world.call('proof.add', { siteUid, ...job, summary: 'Two taps' });
   expect(await needs()).toEqual([]);
+});
+
+test('orders that wait at once ask for a fact under one key, and for another under another', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  const handIn = async (name: string, summary: string) => {
+    const order = { siteUid, title: name, targetUrls: [`/${name}`] };
+    const { id } = (await world.call('workOrders.create', { ...order, kind: 'page_refresh' })).workOrder;
+    const agent = agentIn(world, name);
+    await agent.call('workOrders.claim', { id, action: 'claim' });
+    const check = async () => {
+      const { submission } = await agent.call('workOrders.submit', { id, summary, async: false });
+      return submission.needsInputReasons.map((reason) => /“([^”]+)”.*“([^”]+)”\.$/.exec(reason)!.slice(1));
+    };
+    return { check, asked: await check() };
+  };
+  const [taps, drains] = await Promise.all([
+    handIn('taps', 'Tap repair $150. Our work has a 10-year warranty.'),
+    handIn('drains', 'Blocked drains $250. Our work has a 10-year warranty.'),
+  ]);
+  const asked = [...taps.asked, ...drains.asked];
+  expect(asked.map(([, key]) => key).sort()).toEqual(['prices', 'prices_2', 'warranty', 'warranty']);
+  expect(await taps.check()).toEqual(taps.asked);
+  for (const [value, factKey] of asked) {
+    await world.call('facts.upsert', { siteUid, factKey: factKey!, value, sourceKind: 'owner_confirmed' });
+  }
+  expect([await taps.check(), await drains.check()]).toEqual([[], []]);
 });
 
 test('work outside the scope is refused and named, whatever way it takes', async () => {

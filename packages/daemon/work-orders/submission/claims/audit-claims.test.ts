@@ -17,6 +17,7 @@ const grounds = {
     service_areas: ['Fremantle', 'East Fremantle'],
   },
   unconfirmed: { phone_mobile: '0499 999 999' },
+  asked: {},
   names: ['Harbour Plumbing'],
   places: ['Cottesloe'],
 };
@@ -459,7 +460,7 @@ test.each([
   for (const line of lines.split('\n')) {
     const [, sort, added] = /^\s*(\S) (.*)$/.exec(line)!;
     const { findings } = auditClaims([{ added: added!, removed: '' }], {
-      ...{ facts, unconfirmed: {}, names: [], places: [] },
+      ...{ facts, unconfirmed: {}, asked: {}, names: [], places: [] },
     });
     const found = findings.map(({ status }) => status);
     const isRight = {
@@ -636,11 +637,12 @@ test.each(['No call-out fee', 'Guaranteed for life'])(
 
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
-  const added = "A new hot water system costs from $1,950.\nYour roof's gutters from $300.";
+  const added = "A new hot water system costs from $1,950.\nYour roof's gutters from $300.\nWas $599.";
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
     'unverified: No verified fact backs “A new hot water system costs from $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
     "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
+    'unverified: No verified fact backs “Was $599”. Have it put in other words, or taken out.',
   ]);
 });
 
@@ -660,14 +662,14 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
     expect(new Set(doubts.map(({ category }) => category)).size).toBe(6);
     for (const { detail } of doubts) {
       const [, words, key] = /^No verified fact backs “(.+?)”\..* under the fact key “(.+)”\.$/.exec(detail)!;
-      expect(facts).not.toHaveProperty(key!);
+      expect(facts[key!] ?? words).toBe(words);
       facts[key!] = words;
     }
     expect(audit().filter(({ status }) => status !== 'verified')).toEqual([]);
   }
 });
 
-test('what stands only in the facts file is told as such', async () => {
+test('what only an unconfirmed fact says is told as such', async () => {
   const { findings } = auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);
 });

@@ -3,6 +3,7 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { FactValues } from '../../facts-for-claims.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
+import { askToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
 import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
 import { phrasesOf, type Said } from './phrases.ts';
@@ -44,7 +45,8 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
   let doubts = findings.size;
   const added = texts.flatMap((text) => shownTexts(text.added));
   const removed = texts.flatMap((text) => shownTexts(text.removed));
-  const takenKeys = new Set([grounds.facts, grounds.unconfirmed].flatMap(Object.keys));
+  const { asked, unconfirmed, facts } = grounds;
+  const taken = new Map(Object.entries({ ...asked, ...unconfirmed, ...facts }));
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
     const { category, find, judge, named } = auditor;
     // What moves to another page is nothing new, so all that was taken away counts.
@@ -67,7 +69,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         if (isDoubted && before.has(claim.value, named(claim))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
-        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, takenKeys) : judgement.detail;
+        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, taken) : judgement.detail;
         findings.set(key, { category, extracted: claim.extracted, ...judgement, detail });
       }
     }
@@ -97,26 +99,31 @@ function doubtOf(unread: string): Finding {
 
 /**
  * Says which fact would back a claim. Whether it does is tried out, since the same rule will judge it. Saving a fact
- * replaces the one with its key, so each gets a key of its own.
+ * replaces the one with its key, so each gets a key of its own, and the same words are asked for under one.
  */
 function doubtInWords<Found extends Said>(
   { factKeys, judge, wordings }: Auditor<Found>,
   claim: Found,
   { detail }: Judgement,
-  taken: Set<string>,
+  taken: Map<string, unknown>,
 ): string {
   const texts = wordings(claim);
+  const wordsFor = (key: string) =>
+    texts.find(
+      (text) =>
+        (!taken.has(key) || taken.get(key) === text) && judge(claim, { [key]: text })?.status === 'verified',
+    );
   for (const name of factKeys) {
     let key = name;
-    for (let count = 2; taken.has(key); count += 1) key = `${name}_${count}`;
-    const text = texts.find((each) => judge(claim, { [key]: each })?.status === 'verified');
-    if (text === undefined) continue;
-    taken.add(key);
-    const advice = `If it is true, save these words under the fact key “${key}”.`;
-    return [`No verified fact backs “${text}”.`, detail, advice].filter(Boolean).join(' ');
+    for (let count = 2; taken.has(key) && !wordsFor(key); count += 1) key = `${name}_${count}`;
+    const words = wordsFor(key);
+    if (!words) continue;
+    taken.set(key, words);
+    return askToSave(key, words, detail);
   }
   const [alone, inSentence = alone] = texts;
-  return `No verified fact backs “${cutText(inSentence!, 120)}”. ${detail}`.trim();
+  const claimed = `No verified fact backs “${cutText(inSentence!, 120)}”.`;
+  return [claimed, detail, 'Have it put in other words, or taken out.'].filter(Boolean).join(' ');
 }
 
 /** The claims that a change took away. */
@@ -171,7 +178,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
-      return status === 'verified' ? { ...judgement, ...ONLY_IN_FILE, matchedFactKey } : judgement;
+      return status === 'verified' ? unconfirmedBy(matchedFactKey!, claim) : judgement;
     },
     wordings({ extracted, value, text, label }) {
       const named = `${withoutMarks(label)}: ${extracted}`;
@@ -183,7 +190,16 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
   };
 }
 
-const ONLY_IN_FILE = { detail: 'It stands only in the facts file: confirm it if it is true.' };
+/** An agent may have recorded the fact, or written it into the facts file. It may read this too, and can't confirm it. */
+function unconfirmedBy(factKey: string, { extracted }: Said): Judgement {
+  const doubt = `Only the unconfirmed fact “${factKey}” backs “${cutText(extracted, 120)}”.`;
+  return {
+    status: 'unverified',
+    matchedFactKey: factKey,
+    detail: `${doubt} If it is true, it counts once the owner saves it again.`,
+  };
+}
+
 const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|fine (?:for|is|of|up|you)|penalt(?:y|ies)|stcs?|levy|levies)\b`;
 const OF_THE_STATE = new RegExp(
   String.raw`${STATE_TERM}|\b(?:government|medicare|council|department)\s(?:gives?|pays?|charges?|covers?)\b`,
@@ -233,7 +249,8 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
     category: 'suburb',
     factKeys: ['service_areas'],
     find: suburbsIn,
-    judge({ value }, another = {}) {
+    judge(claim, another = {}) {
+      const { value } = claim;
       // A key can name one too, as that of a branch's phone does.
       const isNamed = ({ key, text }: FactText) => namesPlace(text, value) || namesPlace(key, value);
       const fact = [...known, ...factTexts(another)].find(isNamed);
@@ -242,12 +259,9 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
       if (cities.has(value) || places.some((place) => namesPlace(place, value))) {
         return { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' };
       }
-      const inFile = doubtful.find(isNamed);
-      return {
-        status: 'unverified',
-        matchedFactKey: inFile?.factKey ?? null,
-        ...(inFile ? ONLY_IN_FILE : { detail: 'No recorded job does either.' }),
-      };
+      const unsure = doubtful.find(isNamed);
+      if (unsure) return unconfirmedBy(unsure.factKey, claim);
+      return { status: 'unverified', matchedFactKey: null, detail: 'No recorded job does either.' };
     },
     wordings: ({ extracted }) => [extracted],
     named: () => new Set(),

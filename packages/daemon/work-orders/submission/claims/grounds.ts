@@ -1,17 +1,21 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { listActiveWorkOrdersForSite, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { textsIn } from '#shared/texts-in.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
 import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';
 import { factTexts } from './fact-texts.ts';
+import { factsAskedFor } from './fact-to-save.ts';
 
 /** What claims are held against. */
 export interface Grounds {
   facts: FactValues;
   /** What stands only in the facts file, which agents write too, or was recorded by one: it proves nothing yet. */
   unconfirmed: FactValues;
+  /** What the owner is asked to save for the site's other orders. */
+  asked: FactValues;
   /** What the business is called. */
   names: readonly string[];
   /** Where the business is known to work, as far as other records tell. */
@@ -41,6 +45,11 @@ export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: 
         ({ fact_key, value_json }) =>
           !Object.hasOwn(facts, fact_key) || JSON.stringify(facts[fact_key]) !== value_json,
       ),
+    ),
+    asked: Object.fromEntries(
+      listActiveWorkOrdersForSite(workspace, siteUid)
+        .filter(({ id }) => id !== order.id)
+        .flatMap(({ claim_audit_json }) => factsAskedFor(safeJsonObject(claim_audit_json))),
     ),
     names: [
       site.name,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { startWorld, type World } from './world/world.ts';
 
 /** Opens a group of a site's settings on an otherwise empty workspace. */
@@ -125,6 +126,27 @@ test('a fact is deleted once the owner knows what rests on it, and a removed sit
   await page.getByText('Add a site in Portfolio first').waitFor();
   await page.getByRole('button', { name: 'Site', exact: true }).click();
   await page.getByText('No site selected').waitFor();
+});
+
+test('a fact that ends is renewed where its entry in the Inbox leads', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = await addSite(world, 'Acme');
+  const fact = {
+    siteUid,
+    factKey: 'insurance',
+    value: 'A$20 million',
+    sourceKind: 'owner_confirmed',
+  } as const;
+  await world.call('facts.upsert', { ...fact, expiresAt: new Date(Date.now() + 5 * DAY_MS).toISOString() });
+  const page = await world.window();
+  await page.getByRole('button', { name: /^Renew Fact/ }).click();
+  const hint = page.getByText('To renew it, save it again above.');
+  await hint.waitFor();
+  await page.getByLabel('Fact Key').fill('insurance');
+  await page.getByLabel('Verified Value').fill('A$20 million');
+  await page.keyboard.press('Enter');
+  await hint.waitFor({ state: 'detached' });
+  expect((await world.call('inbox.list')).items.filter(({ kind }) => kind === 'expiring_fact')).toEqual([]);
 });
 
 test('a client that changed its domain gets the new address, and is told what is wrong with a mistyped one', async () => {

@@ -90,12 +90,15 @@ export function VerifiedFactsCard({ siteUid }: { siteUid: string }) {
 function FactSource({ fact }: { fact: VerifiedFactRow }) {
   const { source_kind, expires_at } = fact;
   const lastDay = expires_at && formatCalendarDate(localCalendarDay(new Date(expires_at)));
+  // Of a business number it means that the register has ended it.
+  const isRenewable = expires_at !== null && source_kind !== 'abr_lookup';
   const isExpired = expires_at !== null && Date.parse(expires_at) <= Date.now();
   return (
     <>
       <span {...tip(source_kind)}>{factSourceLabel(source_kind)}</span>
       {isExpired && <StatusBadge tone="warn" label={`Expired ${lastDay}`} />}
       {lastDay && !isExpired && <p className="small muted">Expires {lastDay}</p>}
+      {isRenewable && <p className="small muted">To renew it, save it again above.</p>}
     </>
   );
 }

@@ -29,7 +29,8 @@ import { requireToday } from '../sure-clock.ts';
 import { type CrawledSite, Crawler } from './crawler.ts';
 import { findProblems, mayStillHold } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
-import type { SearchedPage } from './searched-pages.ts';
+import { findHiddenPages, type HiddenPage, hiddenOnPurpose } from './hidden-pages.ts';
+import type { SearchedPages } from './searched-pages.ts';
 import { visitRivals } from './visit-rivals.ts';
 
 export interface CrawlRequest {
@@ -62,7 +63,8 @@ export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Pro
     const rivals = request.checkCompetitors ? await visitRivals(siteUid, helpers) : null;
     const result = { siteUid, runId, ...saved, competitorDiffsCount: rivals?.changed ?? 0 };
     const isThorough = crawled.isWhole || request.maxPages >= MOST_PAGES;
-    const summary = { ...result, isThorough, siteUrl: crawled.siteUrl, missing: crawled.missing };
+    const { siteUrl, missing } = crawled;
+    const summary = { ...result, isThorough, siteUrl, missing, hidden: hiddenOnPurpose(crawled) };
     finishCollectionRun(workspace, runId, { status: result.status, summary });
     return result;
   } catch (error) {
@@ -97,26 +99,27 @@ async function readPages(
   const home = URL.parse(site.url)?.origin ?? '';
   const crawler = new Crawler(
     site,
-    { maxPages, maxDepth, searched: searched.map(({ path }) => home + path), observe },
+    { maxPages, maxDepth, searched: searched.paths.map((path) => home + path), observe },
     helpers,
   );
   try {
-    return { ...(await crawler.read()), siteUrl: site.url, searched };
+    const crawled = await crawler.read();
+    return { ...crawled, siteUrl: site.url, searched, hidden: findHiddenPages(crawled.pages, searched) };
   } finally {
     // What was seen holds, however the crawl ends.
     save();
   }
 }
 
-type Crawled = CrawledSite & { siteUrl: string; searched: SearchedPage[] };
+type Crawled = CrawledSite & { siteUrl: string; searched: SearchedPages; hidden: HiddenPage[] };
 
 function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: WorkspaceStore) {
-  const { outcome, pages, addresses, isWhole, missing, searched } = crawled;
+  const { outcome, pages, addresses, isWhole, missing, searched, hidden } = crawled;
   const ofRun = (findings: FindingInput[]) => findings.map((finding) => ({ ...finding, runId }));
   // A site that could not be read is as good or bad as it was.
   const before = openProblems(workspace, siteUid);
-  const problems = pages.length > 0 ? ofRun(findProblems(crawled, searched, before)) : [];
-  const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
+  const problems = pages.length > 0 ? ofRun(findProblems(crawled, hidden)) : [];
+  const starved = isWhole ? ofRun(findStarvedPages(crawled, searched.lately)) : [];
   joinWrites(workspace.db, () => {
     if (pages.length === 0) return;
     const keyOf = ({ pageUrl, title }: FindingInput) => `${pageUrl} ${title}`;

@@ -2,12 +2,11 @@ import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
-import { sumOf } from '#shared/sum.ts';
 import { pageKey } from '../sites/page-address.ts';
 import { noIndexInWords } from '../sources/web/find-no-index.ts';
 import type { CrawledPage, CrawledSite } from './crawler.ts';
+import type { HiddenPage } from './hidden-pages.ts';
 import type { KnownAddress, KnownAddresses } from './known-addresses.ts';
-import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
 
 /** The problems that a crawl looks for, in the order in which they are told. Titles hold for each page that has it. */
 const RULES = {
@@ -26,14 +25,10 @@ const RULES = {
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
 
-/**
- * What is wrong with the pages that a crawl read, one finding for each page and problem. Some can only be told by the
- * searches that led to a page, and by what was found before.
- */
+/** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(
   { pages, addresses }: CrawledSite,
-  searched: readonly SearchedPage[],
-  before: readonly FindingInput[],
+  hidden: readonly HiddenPage[],
 ): FindingInput[] {
   const titles = Map.groupBy(pages, ({ title }) => title);
   const ofPages = pages.flatMap((page) => [
@@ -43,7 +38,7 @@ export function findProblems(
   return [
     ...ofPages,
     ...serverErrors(addresses),
-    ...unlisted(pages, searched, before),
+    ...hidden.flatMap(unlisted),
     ...linkProblems(pages, addresses),
   ];
 }
@@ -125,33 +120,11 @@ function serverErrors(addresses: KnownAddresses): FindingInput[] {
     .map(({ url, status }) => finding('server_error', url, `It answers with HTTP ${status}.`, { status }));
 }
 
-/**
- * Pages that ask to be left out of searches although these lead people to them. Others ask it on purpose, such as a cart,
- * and so do those that name another page's address as their own. Of the home page the daily check tells.
- */
-function unlisted(
-  pages: readonly CrawledPage[],
-  searched: readonly SearchedPage[],
-  before: readonly FindingInput[],
-): FindingInput[] {
-  const { origin } = new URL(pages[0]!.url);
-  const visits = Map.groupBy(searched, ({ path }) => pageKey(origin + path));
-  // In time it ends the clicks, and is no less wrong then.
-  const told = before
-    .filter(({ evidence }) => evidence?.rule === 'noindex')
-    .map((each) => pageKey(each.pageUrl));
-  // Some sites answer both with and without "www.".
-  const [, ...others] = new Map(pages.map((page) => [pageKey(page.url), page]));
-  return others.flatMap(([key, { url, canonical, noIndex }]) => {
-    const clicks = sumOf(visits.get(key) ?? [], (page) => page.clicks);
-    const isWanted = clicks > 0 || told.includes(key);
-    if (!noIndex || !isWanted || pageKey(canonical ?? url) !== key) return [];
-    const found =
-      clicks > 0
-        ? `In ${SEARCHED_DAYS} days, searches brought it ${plural(clicks, 'click')}.`
-        : 'Searches have led people to it.';
-    return [finding('noindex', url, `${noIndexInWords(noIndex)} ${found}`, { ...noIndex })];
-  });
+/** Those to which nobody comes ask it on purpose, such as a cart, and so do those that name another page as their own. */
+function unlisted({ key, url, canonical, noIndex, clicks }: HiddenPage): FindingInput[] {
+  if (clicks === 0 || pageKey(canonical ?? url) !== key) return [];
+  const found = `Within a year, searches brought it ${plural(clicks, 'click')}.`;
+  return [finding('noindex', url, `${noIndexInWords(noIndex)} ${found}`, { ...noIndex })];
 }
 
 function linkProblems(pages: readonly CrawledPage[], addresses: KnownAddresses): FindingInput[] {

@@ -1,37 +1,70 @@
-import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
-import { periodEnding } from '#shared/history/periods.ts';
-import { pathOnSite } from '../sites/page-address.ts';
+import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
+import { getWindowPages, type WindowPage } from '#engine/storage/warehouse/window-figures.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { type Period, periodEnding } from '#shared/history/periods.ts';
+import { pageKey, pathOnSite } from '../sites/page-address.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 
-/** A page that people found in searches lately. */
+/** A page that people found in searches. */
 export interface SearchedPage {
   path: string;
   clicks: number;
   impressions: number;
 }
 
+export interface SearchedPages {
+  /** Those that people search for now, the most shown first. */
+  lately: SearchedPage[];
+  /** Paths that are worth a look though nothing may link to them: of these pages, and of others that had clicks. */
+  paths: string[];
+  /** By the page's key. */
+  clicksInYear: ReadonlyMap<string, number>;
+  /** There are figures of the whole year, so that no other page had a click. */
+  isWholeYear: boolean;
+}
+
 export const SEARCHED_DAYS = 56;
+const YEAR_DAYS = 365;
 const MOST_PAGES = 500;
 
-/** The pages of a site that people search for, the most shown first. */
-export function searchedPages({ gsc, workspace }: TaskStores, siteUid: string): SearchedPage[] {
+/** The pages of a site to which searches lead people, or did within a year. */
+export function searchedPages({ gsc, workspace }: TaskStores, siteUid: string): SearchedPages {
   const site = requireSite(workspace, { siteUid });
   const property = searchPropertyOf(gsc, site);
-  if (!property?.dataThrough) return [];
-  const { startDate, endDate } = periodEnding(property.dataThrough, SEARCHED_DAYS);
-  const { sourceId } = property;
+  if (!property?.dataThrough) return { lately: [], paths: [], clicksInYear: new Map(), isWholeYear: false };
+  const { sourceId, filterScope, dataThrough } = property;
+  const pagesOf = ({ startDate, endDate }: Period) => {
+    const rows = getWindowPages(gsc, siteUid, startDate, endDate, { sourceId });
+    return samePages(site, rows).sort((a, b) => b.impressions - a.impressions);
+  };
+  const lately = pagesOf(periodEnding(dataThrough, SEARCHED_DAYS)).slice(0, MOST_PAGES);
+  const year = periodEnding(dataThrough, YEAR_DAYS);
+  const clicked = pagesOf(year).filter(({ clicks }) => clicks > 0);
+  const clicksInYear = new Map<string, number>();
+  for (const { path, clicks } of clicked) {
+    const key = pageKey(new URL(site.url).origin + path);
+    clicksInYear.set(key, (clicksInYear.get(key) ?? 0) + clicks);
+  }
+  const { coveredFrom } = getCoverage(gsc, sourceId, filterScope);
+  return {
+    lately,
+    paths: [...new Set([...lately, ...clicked].map(({ path }) => path))].slice(0, MOST_PAGES),
+    clicksInYear,
+    isWholeYear: coveredFrom !== null && coveredFrom <= year.startDate,
+  };
+}
+
+/** Search Console counts a page apart under each spelling of its host. */
+function samePages(site: SiteRow, rows: readonly WindowPage[]): SearchedPage[] {
   const pages = new Map<string, SearchedPage>();
-  for (const { page_url, clicks, impressions } of getWindowPages(gsc, siteUid, startDate, endDate, {
-    sourceId,
-  })) {
-    // Search Console counts a page apart under each spelling of its host.
+  for (const { page_url, clicks, impressions } of rows) {
     const path = pathOnSite(site, page_url.replace(/#.*/s, ''));
     if (path === null) continue;
     const page = pages.getOrInsertComputed(path, () => ({ path, clicks: 0, impressions: 0 }));
     page.clicks += clicks;
     page.impressions += impressions;
   }
-  return [...pages.values()].sort((a, b) => b.impressions - a.impressions).slice(0, MOST_PAGES);
+  return [...pages.values()];
 }

@@ -253,7 +253,7 @@ test('a short crawl forgets no broken link or shared title whose other end it di
   expect(ofHome()).toEqual([]);
 });
 
-test('pages that searches lead to and that ask to be left out are told, also once the clicks have ended', async () => {
+test('pages that ask to be left out are told as long as searches led to them within a year', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { stores } = world.service.context;
   const asks = (content: string, more = '') => `<meta name="robots" content="${content}">${more}`;
@@ -275,11 +275,10 @@ test('pages that searches lead to and that ask to be left out are told, also onc
   const property = `sc-domain:${HOST}`;
   const siteUid = siteWith(world, pages, undefined, { gsc_property: property });
   activateSource(stores.gsc, siteUid, property);
-  const clicked = ['/', '/roofs', '/gutters?utm_source=gbp', '/scripted', '/print'];
-  const searches = (last: string, clicks: number) =>
+  const searches = (last: string, clicked: string[]) =>
     addSearchDays(stores, siteUid, `https://${HOST}`, {
       ...{ last, count: 2 },
-      day: () => ({ pages: { ...Object.fromEntries(clicked.map((path) => [path, clicks])), '/thanks': 0 } }),
+      day: () => ({ pages: { ...Object.fromEntries(clicked.map((path) => [path, 4])), '/thanks': 0 } }),
     });
   const told = async () => {
     await world.call('crawl.run', { siteUid, async: false });
@@ -287,18 +286,17 @@ test('pages that searches lead to and that ask to be left out are told, also onc
     const group = items.map((entry) => entry.group).find((each) => each?.rule === 'noindex');
     return group?.pages.map(({ url, note }) => `${new URL(url).pathname} ${note}`);
   };
-  searches('2026-12-04', 4);
+  // Nothing links to them, and for most of the year no search has shown them either.
+  searches('2026-01-20', ['/gutters?utm_source=gbp', '/roofs/', '/print']);
+  searches('2026-12-04', ['/', '/roofs', '/scripted']);
   expect(await told()).toEqual([
-    '/gutters Its header X-Robots-Tag says "otherbot: nofollow, googlebot: none". In 56 days, searches brought it 8 clicks.',
-    '/roofs Its robots meta tag says "nofollow, NoIndex". In 56 days, searches brought it 8 clicks.',
-    '/scripted Its robots meta tag says "none". In 56 days, searches brought it 8 clicks.',
+    '/gutters Its header X-Robots-Tag says "otherbot: nofollow, googlebot: none". Within a year, searches brought it 8 clicks.',
+    '/roofs Its robots meta tag says "nofollow, NoIndex". Within a year, searches brought it 16 clicks.',
+    '/scripted Its robots meta tag says "none". Within a year, searches brought it 8 clicks.',
   ]);
-  searches('2027-02-04', 0);
+  searches('2027-02-04', []);
   pages['/roofs'] = page('Roofs', asks('index'));
-  expect(await told()).toEqual([
-    expect.stringMatching('^/gutters .* Searches have led people to it.$'),
-    expect.stringMatching('^/scripted '),
-  ]);
+  expect(await told()).toEqual([expect.stringMatching('^/scripted ')]);
 });
 
 test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {

@@ -20,7 +20,11 @@ test('what fails to load on a page is named, short and without what may be secre
     [`/gone/${'deep/'.repeat(400)}ä "b".png`],
     ['/gone/1', '/gone/2', '/gone/3', '/gone/4', '/gone/5'],
   ]) {
-    const { checks } = await checkLivePage(service.context, { url: HOME, siteUrl: HOME });
+    const { checks } = await checkLivePage(service.context, {
+      url: HOME,
+      siteUrl: HOME,
+      mayBeHidden: false,
+    });
     found.push(checks.find(({ name }) => name === 'deadAssetsOk')?.detail);
   }
   expect(found).toEqual([

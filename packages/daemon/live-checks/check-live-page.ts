@@ -11,6 +11,7 @@ import {
   type HttpRequest,
 } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { findNoIndex, noIndexInWords } from '../sources/web/find-no-index.ts';
 import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
@@ -30,6 +31,8 @@ export interface LiveCheck {
   siteUrl: string;
   expectedH1?: string | undefined;
   expectedCanonical?: string | undefined;
+  /** It may ask search engines to leave it out, as previews do. */
+  mayBeHidden: boolean;
   /** Which addresses may be asked for the page and what it shows. All when left out. */
   mayAsk?: ((address: string) => boolean) | undefined;
 }
@@ -51,7 +54,7 @@ const ASSET_TIMEOUT_MS = 5_000;
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
   { http, storeWork }: ServiceContext,
-  { url, siteUrl, expectedH1, expectedCanonical, mayAsk }: LiveCheck,
+  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayAsk }: LiveCheck,
   signal?: AbortSignal,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
@@ -79,6 +82,8 @@ export async function checkLivePage(
   const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
   const hops = answer.redirects.length;
   const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
+  // An error page mostly asks to be left out, and says nothing of the page in whose place it came.
+  const noIndex = mayBeHidden || answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
@@ -97,8 +102,8 @@ export async function checkLivePage(
     check('deadAssetsOk', deadAssets.length === 0, deadInWords(deadAssets, assets.length, answer.url)),
     check(
       'robotsAiCrawlersOk',
-      robots !== null,
-      robots ? `${robots.length} shut out` : 'No robots rules read',
+      robots !== null && !noIndex,
+      noIndex ? noIndexInWords(noIndex) : robots ? `${robots.length} shut out` : 'No robots rules read',
     ),
     ...(expectedH1 === undefined
       ? []

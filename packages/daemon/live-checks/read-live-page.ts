@@ -1,6 +1,6 @@
 import { parseJson } from '#shared/parse-json.ts';
 import { TagParser } from '../sources/web/flat-parser.ts';
-import { readContent, wordsOf } from '../sources/web/read-content.ts';
+import { type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
 
 export interface Asset {
   url: string;
@@ -8,9 +8,7 @@ export interface Asset {
 }
 
 /** What a page offers to whoever opens it, as it is served. */
-export interface LivePage {
-  h1: string | null;
-  canonical: string | null;
+export interface LivePage extends Pick<PageContent, 'h1' | 'canonical' | 'robots'> {
   wordCount: number;
   hasNav: boolean;
   /** Something to call, write to, fill in or order by. */
@@ -25,7 +23,7 @@ const LEADS_TO_CONTACT =
   /\b(?:contact|call|book|quote|enquir\w+|inquir\w+|buy|order|shop|cart|sign up|subscribe|download|get (?:started|in touch|the app)|appointment|reserve|donate|apply)\b/i;
 
 export function readLivePage(html: string, address: string): LivePage {
-  const { h1, canonical, text } = readContent(html, address);
+  const { h1, canonical, robots, text } = readContent(html, address);
   const assets = new Map<string, Asset>();
   const data: string[] = [];
   let hasNav = false;
@@ -67,6 +65,7 @@ export function readLivePage(html: string, address: string): LivePage {
   return {
     h1,
     canonical,
+    robots,
     wordCount: wordsOf({ text }).length,
     hasNav,
     hasCta,

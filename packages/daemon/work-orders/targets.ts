@@ -4,7 +4,7 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { pageFreezes } from '../releases/page-freezes.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { typedPath } from '../sites/page-address.ts';
+import { pageKey, typedPath } from '../sites/page-address.ts';
 
 /** The pages that an order is about, each a path of the site or a whole address. */
 export function targetsOf(order: Pick<WorkOrderRow, 'target_urls_json'>): string[] {
@@ -23,6 +23,11 @@ export function writtenTarget(site: SiteRow, typed: string): string {
 export function targetAddress(site: SiteRow, target: string): string | null {
   const path = typedPath(site, target);
   return path === null ? null : new URL(site.url).origin + path;
+}
+
+/** Whether an address is that of a page that the order is about, rather than of a preview. */
+export function isTarget(site: SiteRow, order: WorkOrderRow, address: string): boolean {
+  return targetsOf(order).some((target) => pageKey(targetAddress(site, target) ?? '') === pageKey(address));
 }
 
 /** A test for whether a release's freeze covers any of the targets today. */

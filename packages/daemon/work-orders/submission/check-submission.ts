@@ -23,8 +23,10 @@ import { codeOf } from '../../repositories/site-code.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
+import { mayStayHidden } from '../may-stay-hidden.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
+import { isTarget } from '../targets.ts';
 import { auditWork } from './claims/audit-work.ts';
 import { groundsOf } from './claims/grounds.ts';
 import { verifyBuild } from './verify-build.ts';
@@ -81,8 +83,9 @@ async function examine(
   helpers: JobHelpers,
 ): Promise<Found> {
   const { service, progress, signal } = helpers;
-  const settings = getSiteVerification(service.stores.control, site.site_uid);
-  const code = codeOf(service.stores.control, site);
+  const { control, workspace } = service.stores;
+  const settings = getSiteVerification(control, site.site_uid);
+  const code = codeOf(control, site);
   progress({ done: 0, total: 3, label: 'Checking the build' });
   const change =
     code && base && head ? { mirror: await service.mirrors.withCommit(code, head), base, head } : null;
@@ -92,13 +95,19 @@ async function examine(
   const work = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
     : { summary: summary ?? '' };
-  const claimAudit = await auditWork(work, groundsOf(service.stores.workspace, order, site), signal);
+  const claimAudit = await auditWork(work, groundsOf(workspace, order, site), signal);
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
-  const mayAsk = agent === null ? undefined : ownAddresses(service.stores.workspace, site);
-  const seen =
-    canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url, mayAsk }, signal));
+  const mayAsk = agent === null ? undefined : ownAddresses(workspace, site);
+  const preview = canaryUrl && {
+    url: canaryUrl,
+    siteUrl: site.url,
+    // Some hand in the live page itself.
+    mayBeHidden: !isTarget(site, order, canaryUrl) || mayStayHidden(workspace, order, canaryUrl),
+    mayAsk,
+  };
+  const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   progress({ done: 3 });
   return { build, claimAudit, canaryResult };

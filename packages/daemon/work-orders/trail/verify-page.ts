@@ -21,6 +21,7 @@ import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { targetAddress, writtenTarget } from '../targets.ts';
 import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
@@ -38,14 +39,20 @@ export async function verifyPage(
   const { workspace } = service.stores;
   const site = requireSite(workspace, input);
   const orderOf = () => (input.workOrderId ? requireOrderOf(workspace, site, input.workOrderId) : null);
-  orderOf();
+  const asked = orderOf();
   const url = targetAddress(site, writtenTarget(site, input.url));
   if (url === null) {
     throw new AppError('invalid_input', `${input.url} is no page of ${site.domain}.`, { field: 'url' });
   }
   const expectedH1 = input.expectedH1?.trim() || undefined;
   const expectedCanonical = input.expectedCanonical?.trim() || undefined;
-  const seen = await checkLivePage(service, { url, siteUrl: site.url, expectedH1, expectedCanonical });
+  const seen = await checkLivePage(service, {
+    url,
+    siteUrl: site.url,
+    expectedH1,
+    expectedCanonical,
+    mayBeHidden: asked !== null && mayStayHidden(workspace, asked, url),
+  });
 
   return joinWrites(workspace.db, () => {
     // The site may have been removed while its page was looked at.

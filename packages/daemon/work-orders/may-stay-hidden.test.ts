@@ -9,12 +9,16 @@ test('a page that still asks to be left out of searches has not passed, unless i
   const world = await startWorld({ dueTasks: [] });
   const heads: Record<string, string> = {
     '/': ['/roofs', '/old', '/thanks', '/about', '/new'].map((path) => `<a href="${path}">See</a>`).join(''),
-    ...{ '/roofs': HIDDEN, '/old': HIDDEN, '/thanks': HIDDEN, '/about': '' },
+    ...{ '/roofs': HIDDEN, '/old': '', '/thanks': HIDDEN, '/about': '' },
   };
   const answer = ({ url }: { url: string }) => {
     const head = heads[new URL(url).pathname];
     if (head === undefined) return new Response(HIDDEN, { status: 404 });
-    return new Response(`<title>${url}</title>${head}`, { headers: { 'content-type': 'text/html' } });
+    const headers = {
+      'content-type': 'text/html',
+      'x-robots-tag': url.endsWith('/old') ? 'googlebot: None' : 'all',
+    };
+    return new Response(`<title>${url}</title>${head}`, { headers });
   };
   world.internet.host(HOST, answer);
   world.internet.host(`staging.${HOST}`, answer);
@@ -51,7 +55,10 @@ test('a page that still asks to be left out of searches has not passed, unless i
   // Nobody had read it by then, or nobody says what it is looked at for.
   expect(await said('/thanks', early)).toMatchObject(failed);
   expect(await said('/thanks')).toMatchObject(failed);
-  expect(await said('/old', await order('Take the noindex out', '/old'))).toMatchObject(failed);
+  expect(await said('/old', await order('Take the noindex out', '/old'))).toMatchObject({
+    passed: false,
+    detail: 'Its header X-Robots-Tag says "googlebot: None".',
+  });
   expect(await said('/roofs', await order('Show more roofs', '/roofs'))).toMatchObject(failed);
 
   const about = await order('Name the team', '/about');

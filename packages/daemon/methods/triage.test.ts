@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ownCommand } from '#engine/install/own-command.ts';
 import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { run } from '#engine/storage/query.ts';
 import { savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
@@ -112,7 +113,8 @@ test('releases, proposals, changed pages and failed runs stand for what the owne
 
 test('jobs, paid requests, alerts and sign-ins stand there until they are settled', async () => {
   pretendEnv({ TZ: 'UTC' });
-  const crawl: JobFunction = async () => Promise.reject(new AppError('timeout', 'The site was too slow.'));
+  const slow = new AppError('timeout', 'The site was too slow.', {}, 'Look at `drumel logs`.');
+  const crawl: JobFunction = async () => Promise.reject(slow);
   const backfill: JobFunction = async () => {
     throw new JobPause('daily_quota', new Date('2026-12-08T08:00:00Z'), 'The limit is used up.');
   };
@@ -142,7 +144,7 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
   const listed = [
     'high missing_auth: 1 site waits for a Google sign-in | ' +
       'Their figures from Search Console and Google Analytics are not collected until then.',
-    'medium job_failed: Site crawl did not finish | The site was too slow.',
+    `medium job_failed: Site crawl did not finish | The site was too slow. Look at \`${ownCommand()} logs\`.`,
     `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
     `info live_hold: A live DataForSEO request is on hold until 8 Dec 2026, 10:00 pm UTC | ${sent}`,
     'info job_failed: Search Console backfill is waiting to try again | The limit is used up. It goes on by itself.',

@@ -1,3 +1,4 @@
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import { isPaused, type JobKind } from '#engine/storage/control/jobs.ts';
 import {
   type CollectionRunKind,
@@ -50,7 +51,9 @@ export function jobConditions(
       kind: 'job_failed',
       severity: paused ? 'info' : 'medium',
       title: paused ? `${name} is waiting to try again` : `${name} did not finish`,
-      detail: [error_message, error_next, paused && 'It goes on by itself.'].filter(Boolean).join(' '),
+      detail: withOwnCommand(
+        [error_message, error_next, paused && 'It goes on by itself.'].filter(Boolean).join(' '),
+      ),
       occurrence: ongoing(1, last_success_at),
       focus,
       ...(paused && { paused }),

@@ -5,7 +5,7 @@ import { OWN_COMMAND } from '../own-command.ts';
 interface Failure {
   message: string;
   /** A step that the person can take. */
-  next?: string;
+  next?: string | null;
   /** The window says once what to do about a service that is away. */
   offline?: boolean;
 }

@@ -1,6 +1,7 @@
 import type { AppJob } from '#bridge/records/app-job.ts';
 import { ownEntry } from '#shared/own-entry.ts';
 import type { Politeness } from '../announce/announce.ts';
+import { inWords } from '../bridge/in-words.ts';
 
 type EndedJob = Pick<AppJob, 'kind' | 'state' | 'error'>;
 
@@ -36,7 +37,7 @@ const ENDS: Readonly<Partial<Record<AppJob['state'], string>>> = {
 export function jobProblem({ state, error }: EndedJob): string | null {
   if (state === 'succeeded') return null;
   const end = state === 'interrupted' ? 'It was interrupted before it finished.' : ENDS[state];
-  return [end ?? `It is still ${state}.`, error?.message, error?.next].filter(Boolean).join(' ');
+  return [end ?? `It is still ${state}.`, error && inWords(error)].filter(Boolean).join(' ');
 }
 
 export function jobAnnouncement({ kind, state, error }: EndedJob): { text: string; politeness: Politeness } {

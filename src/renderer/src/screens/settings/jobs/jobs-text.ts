@@ -1,5 +1,6 @@
 import type { JobListItem } from '#bridge/calls/jobs-calls.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import type { StatusTone } from '../../../components/pieces/status-badge.tsx';
 import { jobString } from '../../../jobs/job-result.ts';
@@ -50,8 +51,9 @@ export function jobPause(job: Pick<JobListItem, 'state' | 'result'>): JobPause |
 export function jobOutcomeSentence(job: JobListItem): string {
   const pause = jobPause(job);
   if (pause) return pauseSentence(job, pause);
-  const next = job.error?.next ? ` ${withStop(job.error.next)}` : '';
-  const because = (unknown: string) => (job.error?.message ? withStop(job.error.message) : unknown) + next;
+  const { message, next } = job.error ?? {};
+  const because = (unknown: string) =>
+    inWords({ message: message ? withStop(message) : unknown, next: next && withStop(next) });
   switch (job.state) {
     case 'queued':
       return job.cancelRequested

@@ -236,6 +236,11 @@ test.each<readonly [BridgeCall, object, string]>([
   ['reports.getBranding', { preview: { ...branding, logoDataUri: 'data:image/gif;base64,aGk=' } }, badLogo],
   ['reports.getBranding', { preview: { ...branding, logoDataUri: 'data:image/png;base64,<hi>' } }, badLogo],
   ['reports.getBranding', { preview: { ...branding, accentColor: '#abc' } }, badColour],
+  [
+    'verification.set',
+    { ...site, ciRepo: 'https://github.com/tidewell/website' },
+    'Enter the GitHub repository for CI checks as owner/name, such as tidewell/website, without the rest of its address.',
+  ],
 ])('%s refuses row %# in words people read', (name, input, message) => {
   const { error } = calls[name].input.safeParse(input);
   expect(error?.issues.map((issue) => issue.message)).toEqual([message]);

@@ -15,11 +15,18 @@ import { nonEmptyText, oneSite, optionalNonEmptyText, textUpTo } from '../buildi
 import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
 
-/** A script of a repository. */
 const SCRIPT_NAME = /^[A-Za-z0-9:_.-]{1,64}$/;
-/** An environment variable. */
 const ENV_NAME = /^[A-Z][A-Z0-9_]{0,63}$/;
 const REPOSITORY = /^[A-Za-z0-9_.-]+\/[A-Za-z0-9_.-]+$/;
+/** How the build checks are to be filled in, by their fields' names on the screen. */
+const SCRIPTS =
+  'Under “package.json scripts to run”, enter up to 8 names as they stand in package.json, such as check, build.';
+const TIME_LIMIT = 'Enter a time limit of 10 seconds to 60 minutes.';
+const VARIABLES =
+  'Under “Extra environment variables”, enter up to 32 names in capitals, such as PUBLIC_URL, without values.';
+const CI_REPOSITORY =
+  'Enter the GitHub repository for CI checks as owner/name, such as tidewell/website, without the rest of its address.';
+const CI_CHECKS = 'Enter up to 32 required check names, each of up to 200 characters.';
 
 const oneOrder = z.strictObject({ id: nonEmptyText });
 const workOrder = workOrderItemSchema;
@@ -87,13 +94,13 @@ export const workOrderAgentCalls = {
     z.strictObject({
       siteUid: nonEmptyText,
       localBuild: z.boolean().exactOptional(),
-      scripts: z.array(z.string().regex(SCRIPT_NAME)).max(8).exactOptional(),
-      timeoutMs: z.int().min(10_000).max(HOUR_MS).exactOptional(),
-      envAllowlist: z.array(z.string().regex(ENV_NAME)).max(32).exactOptional(),
-      baseBranch: z.string().max(200).nullable().exactOptional(),
+      scripts: z.array(z.string().regex(SCRIPT_NAME, SCRIPTS)).max(8, SCRIPTS).exactOptional(),
+      timeoutMs: z.int().min(10_000, TIME_LIMIT).max(HOUR_MS, TIME_LIMIT).exactOptional(),
+      envAllowlist: z.array(z.string().regex(ENV_NAME, VARIABLES)).max(32, VARIABLES).exactOptional(),
+      baseBranch: textUpTo(200, 'the base branch').nullable().exactOptional(),
       ciProvider: ciProviderSchema.nullable().exactOptional(),
-      ciRepo: z.string().regex(REPOSITORY).nullable().exactOptional(),
-      ciChecks: z.array(z.string().min(1).max(200)).max(32).exactOptional(),
+      ciRepo: z.string().regex(REPOSITORY, CI_REPOSITORY).nullable().exactOptional(),
+      ciChecks: z.array(z.string().min(1).max(200, CI_CHECKS)).max(32, CI_CHECKS).exactOptional(),
     }),
     verificationSettings,
   ),

@@ -1,7 +1,8 @@
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getWindowPages, type WindowPage } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { type Period, periodEnding } from '#shared/history/periods.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { sumOf } from '#shared/sum.ts';
 import { pageKey, pathOnSite } from '../sites/page-address.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
@@ -35,28 +36,22 @@ export function searchedPages({ gsc, workspace }: TaskStores, siteUid: string): 
   const property = searchPropertyOf(gsc, site);
   if (!property?.dataThrough) return { lately: [], paths: [], clicksInYear: new Map(), isWholeYear: false };
   const { sourceId, filterScope, dataThrough } = property;
-  const pagesOf = ({ startDate, endDate }: Period) => {
-    const rows = getWindowPages(gsc, siteUid, startDate, endDate, { sourceId });
-    return samePages(site, rows).sort((a, b) => b.impressions - a.impressions);
-  };
-  const lately = pagesOf(periodEnding(dataThrough, SEARCHED_DAYS)).slice(0, MOST_PAGES);
-  const year = periodEnding(dataThrough, YEAR_DAYS);
-  const clicked = pagesOf(year).filter(({ clicks }) => clicks > 0);
-  const clicksInYear = new Map<string, number>();
-  for (const { path, clicks } of clicked) {
-    const key = pageKey(new URL(site.url).origin + path);
-    clicksInYear.set(key, (clicksInYear.get(key) ?? 0) + clicks);
-  }
+  const pagesSince = (startDate: string) =>
+    samePages(site, getWindowPages(gsc, siteUid, startDate, dataThrough, { sourceId }));
+  const lately = pagesSince(addDays(dataThrough, 1 - SEARCHED_DAYS)).slice(0, MOST_PAGES);
+  const yearAgo = addDays(dataThrough, 1 - YEAR_DAYS);
+  const clicked = pagesSince(yearAgo).filter(({ clicks }) => clicks > 0);
+  const visits = Map.groupBy(clicked, ({ path }) => pageKey(new URL(site.url).origin + path));
   const { coveredFrom } = getCoverage(gsc, sourceId, filterScope);
   return {
     lately,
     paths: [...new Set([...lately, ...clicked].map(({ path }) => path))].slice(0, MOST_PAGES),
-    clicksInYear,
-    isWholeYear: coveredFrom !== null && coveredFrom <= year.startDate,
+    clicksInYear: new Map([...visits].map(([key, same]) => [key, sumOf(same, ({ clicks }) => clicks)])),
+    isWholeYear: coveredFrom !== null && coveredFrom <= yearAgo,
   };
 }
 
-/** Search Console counts a page apart under each spelling of its host. */
+/** Search Console counts a page apart under each spelling of its host. The most shown comes first. */
 function samePages(site: SiteRow, rows: readonly WindowPage[]): SearchedPage[] {
   const pages = new Map<string, SearchedPage>();
   for (const { page_url, clicks, impressions } of rows) {
@@ -66,5 +61,5 @@ function samePages(site: SiteRow, rows: readonly WindowPage[]): SearchedPage[] {
     page.clicks += clicks;
     page.impressions += impressions;
   }
-  return [...pages.values()];
+  return [...pages.values()].sort((a, b) => b.impressions - a.impressions);
 }

@@ -100,8 +100,8 @@ export async function fillFromOrigin(
   const refs = new Map(
     [...refsIn(list ?? '')].flatMap(([name, commit]): [string, string][] => {
       if (pullRefs.includes(name)) return [[name, commit]];
-      // A branch that is called HEAD, or on some drives "Head", would take the place of what names the site's own.
-      const isBranch = name.startsWith(OWN_BRANCHES) && !/^refs\/heads\/HEAD$/i.test(name);
+      // A branch "HEAD" or "HEAD/menu", or on some drives "Head", would take the place of what names the site's own.
+      const isBranch = name.startsWith(OWN_BRANCHES) && !/^refs\/heads\/HEAD(?:\/|$)/i.test(name);
       return isBranch ? [[name.replace(OWN_BRANCHES, PUSHED_BRANCHES), commit]] : [];
     }),
   );
@@ -158,18 +158,25 @@ function refsIn(list: string): Refs {
   return new Map(Array.from(lines, ([, commit, name]) => [name!, commit!]));
 }
 
-/** Refs are files. Where a drive takes capitals for small letters, and so finds HEAD as "head", one would replace another. */
+/**
+ * Refs are files. Where a drive takes capitals for small letters, and so finds HEAD as "head", one would replace another:
+ * "Main" would take the place of "main", and so would the folder of "Main/menu".
+ */
 function assertApart({ folder }: GitPlace, refs: Refs): void {
   if (!existsSync(join(folder, 'head'))) return;
-  const alike = Map.groupBy(refs.keys(), (name) => name.normalize().toUpperCase());
-  const names = [...alike.values()].find(({ length }) => length > 1);
-  if (!names) return;
-  const shown = names.map((name) => `"${name.replace(/^refs\/(?:heads|remotes)\//, '')}"`).join(' and ');
+  const files = Array.from(refs.keys(), (name) => ({ name, path: `${name.normalize().toUpperCase()}/` }));
+  // What would lie in a folder of a file's name comes right behind that file.
+  files.sort((a, b) => (a.path < b.path ? -1 : Number(a.path > b.path)));
+  const at = files.findIndex(({ path }, index) => files[index + 1]?.path.startsWith(path));
+  if (at === -1) return;
+  const [one, other] = files
+    .slice(at, at + 2)
+    .map(({ name }) => `"${name.replace(/^refs\/(?:heads|remotes)\//, '')}"`);
   throw new AppError(
     'conflict',
-    `The branches ${shown} differ only in capitals, which this computer's drive can't tell apart, so they are not read.`,
+    `The branches ${one} and ${other} would replace each other on this computer's drive, which can't tell capitals from small letters, so they are not read.`,
     { reason: 'branches_alike' },
-    'Rename all but one of them.',
+    'Rename one of them.',
   );
 }
 

@@ -303,11 +303,16 @@ test('where a drive takes capitals for small letters, no branch takes the place 
   // So it looks on such a drive.
   writeFileSync(join(mirror.folder, 'head'), '');
   const follow = async () => (await mirrorOf(repository.folder, mirrors)).mirror;
-  repository.git('push', '-q', 'origin', 'other:Head', 'main:Seo/a', 'main:seo/b');
+  repository.git('push', '-q', 'origin', 'other:Head', 'other:HEAD/menu', 'main:Seo/a', 'main:seo/b');
   expect((await follow()).origin).toBe('asked');
-  repository.git('push', '-q', 'origin', 'other:Main');
-  const refusal = { message: expect.stringContaining('"origin/Main" and "origin/main"') };
-  expect((await follow()).origin).toMatchObject(refusal);
+  for (const [name, told] of [
+    ['Main', '"origin/Main" and "origin/main"'],
+    ['Main/menu', '"origin/main" and "origin/Main/menu"'],
+  ]) {
+    repository.git('push', '-q', 'origin', `other:${name}`);
+    expect((await follow()).origin).toMatchObject({ message: expect.stringContaining(told!) });
+    repository.git('push', '-q', 'origin', `:${name}`);
+  }
   const refs = (await readRefs(mirror)).map(({ name, commit }) => [name, commit]);
   expect(refs).toContainEqual(['refs/remotes/origin/main', main]);
   expect(refs).not.toContainEqual([expect.stringMatching(/head$/i), other]);

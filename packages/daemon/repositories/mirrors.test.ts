@@ -5,6 +5,7 @@ import {
   existsSync,
   globSync,
   mkdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   truncateSync,
@@ -318,6 +319,24 @@ test('where a drive takes capitals for small letters, no branch takes the place 
   expect(refs).not.toContainEqual([expect.stringMatching(/head$/i), other]);
   repository.git('branch', 'Main', 'other');
   await expect(follow()).rejects.toThrow('"Main" and "main"');
+});
+
+test('agents that hand in at once share a copy, which has what each of them committed before', async () => {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  const { mirrors } = await mirrorOf(repository.folder);
+  const log = join(temporaryFolder(), 'log');
+  // Where there is a sandbox, it is the one that starts git.
+  for (const name of ['git', 'bwrap'])
+    program(name, `echo "$*" >> ${log}\nPATH=\${PATH#*:} exec ${name} "$@"`);
+  const handIn = async (number: number) => {
+    const commit = repository.branch(`work-${number}`, { 'a.md': `${number}\n` });
+    const { mirror } = await mirrorOf(repository.folder, mirrors);
+    const branch = `refs/heads/work-${number}`;
+    expect(await commitsIn(mirror, [branch])).toEqual(new Map([[branch, commit]]));
+  };
+  await Promise.all([1, 2, 3, 4, 5, 6].map(handIn));
+  const copies = readFileSync(log, 'utf8').match(/ ls-remote \/.+ refs\/heads\/\*/g);
+  expect(copies!.length).toBeLessThanOrEqual(3);
 });
 
 test('what the owner has fetched is not downloaded again, and says nothing of what "origin" has', async () => {

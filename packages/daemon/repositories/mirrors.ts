@@ -44,8 +44,8 @@ export class Mirrors {
   readonly #turns = new Turns();
   /** Ends the git that has a turn. */
   readonly #ends = new Map<string, AbortController>();
-  /** What waits to ask "origin" serves whoever wants the same by then. */
-  readonly #waiting = new Map<string, Promise<boolean>>();
+  /** What still waits for its turn serves whoever wants the same by then. */
+  readonly #waiting = new Map<string, Promise<unknown>>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal) {
     this.#stores = stores;
@@ -115,7 +115,7 @@ export class Mirrors {
   }
 
   #fillFromSite(code: SiteCode, commit: string | null, inParts: boolean): Promise<string[]> {
-    return this.#inTurn(code, 'site', (mirror) => {
+    return this.#inTurn(code, 'site', { commit, inParts }, (mirror) => {
       const known = this.#ordersOf(code).flatMap(({ commit_sha, base_commit }) => [commit_sha, base_commit]);
       const commits = [...new Set([commit, ...known])].filter((each) => typeof each === 'string');
       return fillFromSite(mirror, code, commits, inParts);
@@ -123,27 +123,24 @@ export class Mirrors {
   }
 
   #fillFromOrigin(code: SiteCode): Promise<boolean> {
-    const key = JSON.stringify(code);
-    const waiting = this.#waiting.get(key);
-    if (waiting) return waiting;
-    const filled = this.#inTurn(code, 'origin', (mirror) => {
-      this.#waiting.delete(key);
+    return this.#inTurn(code, 'origin', {}, (mirror) => {
       const pullRefs = this.#ordersOf(code).flatMap(({ pr_url }) => pullRefsOf(pr_url));
       return fillFromOrigin(mirror, code, pullRefs);
     });
-    this.#waiting.set(key, filled);
-    return filled;
   }
 
   /** Only one git at a time brings what is new from a source, and none of them may fill the drive. */
   #inTurn<Result>(
     code: SiteCode,
     source: Source,
+    wanted: object,
     work: (mirror: GitPlace) => Promise<Result>,
   ): Promise<Result> {
     const mirror = this.#placeOf(code);
     const turn = turnOf(mirror.folder, source);
-    return this.#turns.take({ [turn]: 1 }, async () => {
+    const key = JSON.stringify({ code, source, wanted });
+    const fill = async () => {
+      this.#waiting.delete(key);
       this.#clearUp(mirror.folder, source);
       using disk = watchDisk(mirror.folder);
       const end = new AbortController();
@@ -157,7 +154,9 @@ export class Mirrors {
       } finally {
         this.#ends.delete(turn);
       }
-    });
+    };
+    const filled = this.#waiting.getOrInsertComputed(key, () => this.#turns.take({ [turn]: 1 }, fill));
+    return filled as Promise<Result>;
   }
 
   /** Deletes what a git that was ended has left, unless it may be that of one which is at work. */

@@ -41,6 +41,18 @@ test('a link or another repository can’t lead out of the scope', () => {
   expect(outsideScope(['**'], whole)).toEqual(['src/content/abroad', 'src/content/theme', 'up']);
 });
 
+test.each([
+  // Where "b" is a link to the site's folder, this leads to what lies beside that.
+  ['b/../x', false],
+  ['./b/..', false],
+  ['..\\..\\x', false],
+  ['C:x', false],
+  ['.././/../public/c:d..e/...', true],
+  ['../content', true],
+])('a link to %j stays where it seems to lead: %j', (linksTo, stays) => {
+  expect(outsideScope(null, [file('src/content/a', '120000', linksTo)])).toHaveLength(stays ? 0 : 1);
+});
+
 test('no pattern takes long to rule out a path, whatever the agent has called it', () => {
   expect(outsideScope(['**/'.repeat(60)], [file('a/'.repeat(200))])).toEqual([]);
   const path = `src/${'services/'.repeat(10_000)}x`;

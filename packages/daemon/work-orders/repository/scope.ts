@@ -18,9 +18,19 @@ export function outsideScope(
     .filter(({ path, mode, linksTo }) => {
       if ((patterns && mode === SUBMODULE) || !isInside(path)) return true;
       if (linksTo === null) return false;
-      return posix.isAbsolute(linksTo) || !isInside(posix.join(posix.dirname(path), linksTo));
+      return !isPlain(linksTo) || !isInside(posix.join(posix.dirname(path), linksTo));
     })
     .map(({ path }) => path);
+}
+
+/**
+ * Whether a link's own words tell where it leads. What stands before a ".." can be a link itself, from which that goes up
+ * elsewhere, and Windows has paths of its own.
+ */
+function isPlain(linksTo: string): boolean {
+  const parts = linksTo.split('/');
+  const upTo = parts.slice(0, parts.lastIndexOf('..') + 1);
+  return !/^\/|^[a-z]:|\\/i.test(linksTo) && upTo.every((part) => ['', '.', '..'].includes(part));
 }
 
 /** A character or a wildcard. An empty one begins wildcard folders, which there may be none of. */

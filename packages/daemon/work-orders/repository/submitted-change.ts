@@ -126,7 +126,7 @@ async function startOf(mirror: GitPlace, head: string, { leasedAt, base }: Submi
     'conflict',
     "The work has nothing in common with the site's base branch.",
     { reason: 'unrelated' },
-    'Start a branch from the base branch, and commit the work there.',
+    'Begin a new branch where the playbook says, and commit the work there.',
   );
 }
 

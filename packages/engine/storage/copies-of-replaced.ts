@@ -1,5 +1,5 @@
 import { existsSync, globSync, linkSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, join, normalize } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { pathToFileURL } from 'node:url';
 import { PRODUCT_NAME } from '#shared/brand.ts';
@@ -27,9 +27,11 @@ export function copiesOfReplaced(dataDir: string): KeptCopy[] {
 /** How to go back from a damaged database to the one whose place it took; null where no whole copy of that is kept. */
 export function howToGoBack(dataDir: string, damaged: string): string | null {
   const name = basename(damaged);
+  // It was noted with "/", also on Windows.
+  const beginning = normalize(damaged).replace(/\.db$/, '-until-');
   const copy = copiesOfReplaced(dataDir)
     .map(({ path }) => path)
-    .filter((path) => path.startsWith(damaged.replace(/\.db$/, '-until-')) && isWhole(join(dataDir, path)))
+    .filter((path) => path.startsWith(beginning) && isWhole(join(dataDir, path)))
     .sort()
     .at(-1);
   return copy

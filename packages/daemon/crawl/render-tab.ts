@@ -12,9 +12,9 @@ export interface ServedPage {
 
 /** A page that takes longer is read as it is by then. */
 export const LONGEST_MS = 10_000;
-/** Once nothing has been asked for so long, the page has found what it shows. */
-const QUIET_MS = 300;
 const LOOK_MS = 50;
+/** Once the page has asked for nothing between so many looks, it has found what it shows. */
+const QUIET_LOOKS = 6;
 const MOST_REQUESTS = 150;
 const MOST_HTML = 2_000_000;
 /** Headers that matter to what a page may do. */
@@ -27,7 +27,6 @@ interface Showing {
   isLoaded: boolean;
   asked: number;
   open: number;
-  lastAt: number;
 }
 
 /** The one tab of a browser, in which pages are shown one after another. */
@@ -64,11 +63,17 @@ export class RenderTab {
 
   /** The HTML of a page once its scripts have run. */
   async show(page: ServedPage): Promise<string> {
-    const showing = { page, isServed: false, isLoaded: false, asked: 0, open: 0, lastAt: performance.now() };
+    const showing = { page, isServed: false, isLoaded: false, asked: 0, open: 0 };
     this.#showing = showing;
     const { frameId } = await this.#session.send('Page.navigate', { url: page.url });
     const latest = performance.now() + LONGEST_MS;
-    while (!isSettled(showing) && performance.now() < latest) await pause(LOOK_MS);
+    for (let quiet = 0; quiet < QUIET_LOOKS && performance.now() < latest; ) {
+      const { asked } = showing;
+      await pause(LOOK_MS);
+      // It answers between its scripts: while they work, or the computer is busy, no time has passed for the page.
+      if (showing.isLoaded) await this.#session.send('Runtime.evaluate', { expression: '0' });
+      quiet = showing.isLoaded && showing.open === 0 && showing.asked === asked ? quiet + 1 : 0;
+    }
     if (!showing.isServed) throw new Error('The browser still shows the page before.');
     // A world of its own, in which the page's scripts can't have changed anything.
     const { executionContextId } = await this.#session.send('Page.createIsolatedWorld', { frameId });
@@ -83,7 +88,6 @@ export class RenderTab {
   /** The page itself is there already. All else is fetched for it. */
   async #answer({ requestId, request, resourceType }: Paused): Promise<void> {
     const showing = this.#showing!;
-    showing.lastAt = performance.now();
     if (!showing.isServed && isSameAddress(request.url, showing.page.url)) {
       showing.isServed = true;
       this.#session.tell('Fetch.fulfillRequest', { requestId, ...served(showing.page) });
@@ -103,7 +107,6 @@ export class RenderTab {
       this.#session.tell('Fetch.failRequest', { requestId, errorReason });
     }
     showing.open -= 1;
-    showing.lastAt = performance.now();
   }
 }
 
@@ -114,10 +117,6 @@ function isSameAddress(one: string, other: string): boolean {
   const plain = (address: string) =>
     address.replace(/%[\da-f]{2}/gi, (code) => String.fromCharCode(Number.parseInt(code.slice(1), 16)));
   return plain(one) === plain(other);
-}
-
-function isSettled({ isLoaded, open, lastAt }: Showing): boolean {
-  return isLoaded && open === 0 && performance.now() - lastAt >= QUIET_MS;
 }
 
 function served({ headers, html }: ServedPage) {

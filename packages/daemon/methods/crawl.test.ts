@@ -68,7 +68,10 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
       '/late': '<title>Menu</title><h1>Menu</h1>',
       '/menu.js': () =>
         new Response(
-          `fetch('/moved.json').then((answer) => answer.text()).then((text) => {
+          `fetch('/moved.json').then((answer) => answer.text()).then(async (text) => {
+             // As on a busy computer, it takes its time before it asks for more.
+             for (const until = performance.now() + 500; performance.now() < until; );
+             await fetch('/menu.json');
              menu.innerHTML = text + '<a href="/late">Late</a>';
            });
            for (const url of ['http://127.0.0.1:9/', 'https://inside.example/'])

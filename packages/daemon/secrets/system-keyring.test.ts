@@ -1,8 +1,12 @@
 import { spawnSync } from 'node:child_process';
 import { Entry } from '@napi-rs/keyring';
 import { beforeAll, describe, expect, test } from 'vitest';
+import { LONGEST_MS } from '#test/support/patience.ts';
 import { HAS_SECRET_SERVICE, type SecretService, startSecretService } from '#test/support/secret-service.ts';
 import { SystemKeyring } from './system-keyring.ts';
+
+/** It waits for its keyring as long as a busy computer takes. */
+const patient = (workspaceId: string) => new SystemKeyring(workspaceId, LONGEST_MS);
 
 describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
   let service: SecretService;
@@ -12,7 +16,7 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
   });
 
   test('secrets are kept, for each workspace its own', async () => {
-    const secrets = new SystemKeyring('first');
+    const secrets = patient('first');
     expect(await secrets.read('dataforseo')).toBeNull();
     expect(await secrets.remove('dataforseo')).toBe(false);
 
@@ -22,15 +26,15 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
       secrets.read('dataforseo'),
     ]);
     expect(answer).toBe('pässword ✓');
-    expect(await new SystemKeyring('first').read('dataforseo')).toBe('pässword ✓');
-    expect(await new SystemKeyring('second').read('dataforseo')).toBeNull();
+    expect(await patient('first').read('dataforseo')).toBe('pässword ✓');
+    expect(await patient('second').read('dataforseo')).toBeNull();
 
     expect(await secrets.remove('dataforseo')).toBe(true);
     expect(await secrets.read('dataforseo')).toBeNull();
   });
 
   test('reading uses up no connections, and survives a restart of the keyring', async () => {
-    const secrets = new SystemKeyring('workspace');
+    const secrets = patient('workspace');
     await secrets.save('dataforseo', 'secret');
     const connections = () => spawnSync('busctl', ['--user', 'list']).stdout.toString().split('\n').length;
     const before = connections();
@@ -43,7 +47,7 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
   test('a secret under an earlier shown name is taken over', async () => {
     const earlier = new Entry('bing', 'Drumel renamed', { linux: { store: 'secret-service' } });
     earlier.setPassword('kept');
-    const secrets = new SystemKeyring('renamed');
+    const secrets = patient('renamed');
     expect(await secrets.read('bing')).toBe('kept');
     expect(earlier.getPassword()).toBeNull();
     expect(await secrets.read('bing')).toBe('kept');
@@ -51,7 +55,8 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
 
   test('a keyring that ends without an answer takes nothing with it', async () => {
     const secrets = new SystemKeyring('hanging', 1_000);
-    await secrets.save('dataforseo', 'secret');
+    // To begin with, the process that asks the keyring can take longer than that.
+    await expect.poll(() => secrets.save('dataforseo', 'secret').catch(String)).toBeUndefined();
     service.hang();
     const noAnswer = expect.objectContaining({ details: { reason: 'keyring_no_answer' } });
     const asked = [secrets.read('dataforseo'), secrets.save('dataforseo', 'too late')];
@@ -63,7 +68,7 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
 
   test('a locked keyring is told of, also for what was never saved', async () => {
     service.lock();
-    const secrets = new SystemKeyring('workspace');
+    const secrets = patient('workspace');
     const locked = expect.objectContaining({ code: 'secret_store_locked' });
     await expect(secrets.read('never-saved')).rejects.toEqual(locked);
     await expect(secrets.save('dataforseo', 'secret')).rejects.toEqual(locked);
@@ -74,7 +79,7 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
 test.runIf(process.platform === 'win32')(
   'Windows keeps secrets of any length, and has those of earlier versions',
   async () => {
-    const secrets = new SystemKeyring('windows');
+    const secrets = patient('windows');
     new Entry('bing', 'Drumel bing windows').setSecret(Buffer.from('earlier'));
     expect(await secrets.read('bing')).toBe('earlier');
     const long = 'é'.repeat(3_000);
@@ -89,7 +94,7 @@ test.runIf(process.platform === 'win32')(
 
 test.runIf(process.platform === 'linux')('without a keyring, nothing is saved anywhere else', async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
-  const secrets = new SystemKeyring('workspace');
+  const secrets = patient('workspace');
   const unavailable = expect.objectContaining({ code: 'secret_store_unavailable' });
   await expect(secrets.save('dataforseo', 'secret')).rejects.toEqual(unavailable);
   await expect(secrets.read('dataforseo')).rejects.toEqual(unavailable);
@@ -98,7 +103,7 @@ test.runIf(process.platform === 'linux')('without a keyring, nothing is saved an
 test.runIf(process.platform === 'linux')(
   'a keyring that could not be asked once is asked again',
   async () => {
-    const secrets = new SystemKeyring('workspace');
+    const secrets = patient('workspace');
     // More than the system passes on to any program.
     process.env.TOO_LONG = 'x'.repeat(200_000);
     await expect(secrets.read('dataforseo')).rejects.toMatchObject({ code: 'E2BIG' });

@@ -133,3 +133,27 @@ test('a release that git suggests is dismissed, taken back and logged once, as t
   await card.getByText('Repository folder missing').waitFor();
   expect(await card.getByRole('status').count()).toBe(0);
 });
+
+test('a site removed elsewhere makes way for the first one, once its screen was left', async () => {
+  const { call, window } = await startWorld({ dueTasks: [] });
+  for (const slug of ['acme', 'zenith']) {
+    await call('sites.create', { slug, name: slug, domain: `${slug}.example`, url: '' });
+  }
+  const [acme, zenith] = (await call('sites.list')).sites.map(({ site_uid }) => site_uid);
+  const page = await window();
+  const rail = (name: RegExp) => page.getByRole('button', { name }).first();
+  await rail(/^zenith/).click();
+  await page.getByRole('heading', { name: 'zenith' }).waitFor();
+
+  await call('sites.delete', { siteUid: zenith!, confirm: 'purge zenith' });
+  await page.getByText('Could not load this site: There is no such site.').waitFor();
+  await rail(/^Settings$/).click();
+  await rail(/^Site$/).click();
+  await page.getByRole('heading', { name: 'acme' }).waitFor();
+
+  await rail(/^Inbox/).click();
+  await call('sites.delete', { siteUid: acme!, confirm: 'purge acme' });
+  await rail(/^acme/).waitFor({ state: 'detached' });
+  await rail(/^Site$/).click();
+  await page.getByText('No site selected').waitFor();
+});

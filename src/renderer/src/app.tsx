@@ -11,7 +11,6 @@ import { usePortfolio } from './components/site/use-portfolio.ts';
 import { loadedLater } from './loaded-later.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
-import { useSteadyFirst } from './navigation/use-steady-first.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { ActivityTapeDrawer } from './shell/activity/activity-tape-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
@@ -52,14 +51,13 @@ export function App({ brandMarkSrc }: AppProps) {
   const sites = rows ?? [];
   const siteCount = rows?.length ?? service.status?.siteCount ?? null;
 
-  const places = useWhereabouts(useSteadyFirst(rows?.map(({ site_uid }) => site_uid)));
+  const siteIds = useMemo(() => rows && new Set(rows.map(({ site_uid }) => site_uid)), [rows]);
+  const places = useWhereabouts(siteIds);
   const { current, navigate, openSite, openSettings, openTarget } = places;
   const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
   const setup = useSetupGuide(siteCount, () => places.change({ setupOpen: true }));
   const setupProgress = places.setupOpen ? setup.progress : null;
   const recovery = useRecovery(service);
-
-  const siteIds = useMemo(() => rows && new Set(rows.map(({ site_uid }) => site_uid)), [rows]);
   const history = useWorkspaceHistory(
     setupProgress || recovery.status ? null : current,
     openTarget,

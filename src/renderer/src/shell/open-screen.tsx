@@ -73,7 +73,9 @@ export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps)
           focusNonce={focusRequest?.nonce}
           onSelectSite={(uid) => change({ siteUid: uid })}
           onSelectLens={(siteLens) => change({ siteLens })}
-          onOpenSiteSettings={() => openSettings('profile')}
+          onOpenSiteSettings={() =>
+            places.openTarget({ view: 'settings', group: 'profile', siteUid, focus: null })
+          }
         />
       );
     }

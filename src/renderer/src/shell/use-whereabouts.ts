@@ -4,6 +4,7 @@ import { useAppLinkOpen, useNotificationOpen } from '../navigation/open-from-out
 import type { AnyTarget } from '../navigation/place.ts';
 import { useRevealFocus } from '../navigation/reveal-focus.ts';
 import { useHashNavigation } from '../navigation/use-hash-navigation.ts';
+import { useSteadyFirst } from '../navigation/use-steady-first.ts';
 import type { SettingsGroupId } from '../screens/settings/groups.ts';
 import {
   atDestination,
@@ -12,6 +13,7 @@ import {
   atTarget,
   currentTarget,
   type Destination,
+  leaving,
   START,
   type Whereabouts,
 } from './whereabouts.ts';
@@ -19,25 +21,28 @@ import {
 export type Places = ReturnType<typeof useWhereabouts>;
 
 /** Where the owner is, and every way to get elsewhere: through the window, its address, links and notifications. */
-export function useWhereabouts(firstSiteUid: string | null) {
+export function useWhereabouts(siteIds: ReadonlySet<string> | undefined) {
+  const firstSiteUid = useSteadyFirst(siteIds && [...siteIds]);
   const [at, setAt] = useState(START);
   const current = useMemo(() => currentTarget(at, firstSiteUid), [at, firstSiteUid]);
   const ways = useMemo(() => {
-    const change = (part: Partial<Whereabouts>) => setAt((before) => ({ ...before, ...part }));
+    const go = (to: Destination, way: (from: Whereabouts) => Whereabouts) =>
+      setAt((before) => way(leaving(before, to, siteIds)));
     return {
-      navigate: (to: Destination) => setAt((before) => atDestination(before, to)),
+      navigate: (to: Destination) => go(to, (from) => atDestination(from, to)),
       openSite: (siteUid: string, lens: InboxSiteLens = 'timeline') =>
         setAt((before) => atSite(before, siteUid, lens)),
       openSettings: (where: SettingsGroupId | InboxSettingsTab) =>
-        setAt((before) => atSettings(before, where)),
+        go('settings', (from) => atSettings(from, where)),
       openTarget: (target: AnyTarget, opportunityUrl?: string) =>
-        setAt((before) => atTarget(before, target, firstSiteUid, opportunityUrl)),
+        go(target.view, (from) => atTarget(from, target, firstSiteUid, opportunityUrl)),
       addSite: () =>
-        setAt((before) => ({ ...atDestination(before, 'portfolio'), openAddSiteOnPortfolio: true })),
+        go('portfolio', (from) => ({ ...atDestination(from, 'portfolio'), openAddSiteOnPortfolio: true })),
       /** Changes only what its name says: for the pickers and tabs within a screen. */
-      change,
+      change: (part: Partial<Whereabouts>) =>
+        setAt((before) => ({ ...leaving(before, before.destination, siteIds), ...part })),
     };
-  }, [firstSiteUid]);
+  }, [firstSiteUid, siteIds]);
 
   useHashNavigation(current, ways.openTarget);
   useNotificationOpen(ways.openTarget);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { appTargetToHash, hashToAppTarget } from '../navigation/place.ts';
-import { atDestination, atSite, atTarget, currentTarget, START } from './whereabouts.ts';
+import { atDestination, atSite, atTarget, currentTarget, leaving, START } from './whereabouts.ts';
 
 const addressOf = (at: typeof START, firstSite: string | null = 'first') => {
   const current = currentTarget(at, firstSite);
@@ -28,4 +28,19 @@ test('the setup guide gives way to another place, not to the one behind it', () 
   expect(atTarget(guided, place, null)).toMatchObject({ setupOpen: true, focusRequest: { target: place } });
   expect(atTarget(guided, { ...place, lens: 'ai' }, null).setupOpen).toBe(false);
   expect(atDestination(guided, 'site').setupOpen).toBe(false);
+});
+
+test('a removed site stays for as long as its screen is open, and a link still finds it gone', () => {
+  const removed = atSite(START, 'gone', 'ai');
+  const siteIds = new Set(['first']);
+  const from = (at: typeof START, to: 'site' | 'settings') => leaving(at, to, siteIds);
+  expect(addressOf(from(removed, 'site'))).toBe('#/site/gone/ai');
+  expect(addressOf(atDestination(from(atDestination(removed, 'inbox'), 'site'), 'site'))).toBe(
+    '#/site/first/ai',
+  );
+  expect(from({ ...removed, setupOpen: true }, 'site').siteUid).toBeNull();
+  expect(leaving(removed, 'settings', undefined)).toBe(removed);
+
+  const link = { view: 'settings', group: 'facts', siteUid: 'gone', focus: null } as const;
+  expect(addressOf(atTarget(from(removed, 'settings'), link, 'first'))).toBe('#/settings/facts?site=gone');
 });

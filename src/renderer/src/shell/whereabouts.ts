@@ -41,6 +41,20 @@ export const START: Whereabouts = {
   openAddSiteOnPortfolio: false,
 };
 
+/**
+ * Where the owner sets out from on the way to a screen, be it from the setup guide. A removed site stays for as long as
+ * its screen is open, and then makes way for the first one.
+ */
+export function leaving(
+  at: Whereabouts,
+  to: Destination,
+  siteIds: ReadonlySet<string> | undefined,
+): Whereabouts {
+  const staysOpen = at.destination === to && !at.setupOpen;
+  const isRemoved = at.siteUid !== null && siteIds?.has(at.siteUid) === false;
+  return isRemoved && !staysOpen ? { ...at, siteUid: null } : at;
+}
+
 export function atDestination(at: Whereabouts, destination: Destination): Whereabouts {
   return { ...at, destination, focusRequest: null, setupOpen: false, openAddSiteOnPortfolio: false };
 }

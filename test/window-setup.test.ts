@@ -92,3 +92,14 @@ test('a site that does not answer is an answer, and what is no address is asked 
   await window.getByLabel('Website address').and(window.locator(':focus')).waitFor();
   expect(await window.getByLabel('Website address').inputValue()).toContain('down.example');
 });
+
+test('what came of saving a login is seen where it was typed', async () => {
+  const window = await (await startWorld({ dueTasks: [] })).window();
+  await window.setViewportSize({ width: 960, height: 640 });
+  await window.getByRole('button', { name: /^5\. PageSpeed and DataForSEO/ }).click();
+  await window.getByLabel('DataForSEO Login Email').fill('owner@tidewell.example');
+  await window.getByLabel('API Password').fill('0123456789abcdef');
+  await window.keyboard.press('Enter');
+  const notice = window.getByRole('status').filter({ hasText: 'DataForSEO credentials stored' });
+  expect((await notice.boundingBox())!.y).toBeGreaterThanOrEqual(44);
+});

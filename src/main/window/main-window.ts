@@ -10,7 +10,7 @@ import { type AppProtocolSources, serveAppProtocol } from './app-protocol.ts';
 
 export type MainWindowSources = AppProtocolSources & {
   /** Settles once those files are there. */
-  prepared?: Promise<unknown> | undefined;
+  prepared: WindowOptions['ready'];
   /** Takes the page from here instead of from its built files. */
   devServerUrl?: string | undefined;
   onCall: BridgeOptions['onCall'];
@@ -39,13 +39,10 @@ export function mainWindowOptions({
 function fromBuiltFiles({
   prepared,
   ...sources
-}: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'source'> {
-  const serve = async (url: string) => {
-    await prepared;
-    return serveAppProtocol(url, sources);
-  };
+}: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'ready' | 'source'> {
+  const serve = (url: string) => serveAppProtocol(url, sources);
   const page = new URLSearchParams({ command: ownCommand() });
-  return { address: `${APP_ORIGIN}/?${page}`, source: { serve } };
+  return { address: `${APP_ORIGIN}/?${page}`, ready: prepared, source: { serve } };
 }
 
 /** Its own port and no other: pages, and the socket through which it tells of changes. */

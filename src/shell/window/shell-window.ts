@@ -30,6 +30,8 @@ export interface WindowOptions {
   size: Size;
   minSize: Size;
   address: string;
+  /** The page opens once this is done. Until then the title and the background stand alone. */
+  ready?: Promise<unknown> | undefined;
   source: PageSource;
   bridge?: BridgeOptions;
   /** Takes the files that the page offers for download. Without it, they are refused. */
@@ -95,7 +97,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** Sends the page to its address, where it gets nothing before it is locked down. */
   async load(): Promise<void> {
-    const { address, source, onDownload, inMemory } = this.#options;
+    const { address, ready = Promise.resolve(), source, onDownload, inMemory } = this.#options;
     const site = this.#scheme ? null : `${new URL(address).origin}/`;
     const lockedDown: Promise<unknown> = Promise.all([
       this.#page.send('Page.enable'),
@@ -115,7 +117,12 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
       }),
       this.#bridge?.install(),
     ]);
-    this.#page.tell('Page.navigate', { url: this.#scheme?.toBrowser(address) ?? address });
+    const url = this.#scheme?.toBrowser(address) ?? address;
+    // Whoever waits for the rest of the application hears why it isn't ready.
+    ready.then(
+      () => this.#page.tell('Page.navigate', { url }),
+      () => {},
+    );
     await lockedDown;
   }
 

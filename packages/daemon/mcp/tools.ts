@@ -1,3 +1,4 @@
+import { USUAL_LEASE_HOURS } from '#engine/storage/workspace/work-order-claims.ts';
 import type { AgentTool } from './agent-tool.ts';
 import { citationHistory } from './tools/citation-history.ts';
 import { clientBrief } from './tools/client-brief.ts';
@@ -89,7 +90,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     method: 'workOrders.create',
   },
   work_order_claim: {
-    about: 'Takes a Work Order under a lease of 4 hours, renews the lease or gives it back.',
+    about: `Takes a Work Order under a lease of ${USUAL_LEASE_HOURS} hours, renews the lease or gives it back.`,
     method: 'workOrders.claim',
   },
   work_order_submit: {

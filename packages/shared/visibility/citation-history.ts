@@ -1,4 +1,4 @@
-import { normalizeKeyword } from '../canonical-text.ts';
+import { normalizeDomain, normalizeKeyword } from '../canonical-text.ts';
 import type { VisibilitySample } from '../daemon-registry/outputs/visibility.ts';
 
 /** How many answers say something, of those that were assessed for it. */
@@ -83,7 +83,7 @@ export function hostname(raw: string): string | null {
   if (!isBare && !/^(https?:)?\/\//i.test(text)) return null;
   const url = URL.parse(isBare ? `https://${text}` : text.startsWith('//') ? `https:${text}` : text);
   if (!url || url.username || url.password || url.hostname.length > LONGEST_HOST) return null;
-  return url.hostname.replace(/^www\./, '').replace(/\.+$/, '') || null;
+  return normalizeDomain(url.hostname) || null;
 }
 
 /** An answer that nobody looked through for the business, and that names no source, wasn't judged for links either. */

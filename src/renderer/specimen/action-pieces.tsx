@@ -1,10 +1,9 @@
-import { Archive, ArchiveRestore, Eraser, RefreshCw } from 'lucide-react';
+import { Eraser, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { shortcutLabel } from '#window/components/format/shortcut-label.ts';
 import { Button, IconButton, LinkButton } from '#window/components/pieces/button.tsx';
 import { Choice } from '#window/components/pieces/choice.tsx';
 import { KeyCap } from '#window/components/pieces/key-cap.tsx';
-import { Menu } from '#window/components/pieces/menu.tsx';
 import { Pager } from '#window/components/pieces/pager.tsx';
 import { Section } from '#window/components/pieces/section.tsx';
 import { TabPanel, Tabs } from '#window/components/pieces/tabs.tsx';
@@ -26,7 +25,6 @@ export function ActionPieces() {
   const [period, setPeriod] = useState(90);
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('open');
   const [start, setStart] = useState(0);
-  const [done, setDone] = useState('nothing yet');
   return (
     <Section title="Buttons">
       <div className={styles.set}>
@@ -52,17 +50,6 @@ export function ActionPieces() {
         <Button size="small" disabled="Data has stopped, so this can be snoozed but not dismissed.">
           Dismiss
         </Button>
-        <Menu
-          size="small"
-          items={[
-            { label: 'Archive', icon: Archive, onSelect: () => setDone('archived') },
-            { label: 'Restore', icon: ArchiveRestore, disabled: true, onSelect: () => setDone('restored') },
-            { label: 'Refresh', icon: RefreshCw, onSelect: () => setDone('refreshed') },
-          ]}
-        >
-          More actions
-        </Menu>
-        <output className="small muted">{done}</output>
       </div>
 
       <h3 className="head">Choice, tabs and pages</h3>

@@ -117,17 +117,12 @@ test('the keyboard stays in an open dialog, and Escape closes the innermost', as
   expect(await focused()).toBe('Where from?');
 });
 
-test('tabs and menus move with the arrow keys', async () => {
+test('tabs move with the arrow keys', async () => {
   await page.getByRole('tab', { name: 'Open 12' }).focus();
   await press('ArrowLeft');
   await page.getByRole('tabpanel', { name: 'Dismissed 1,021' }).waitFor();
   await press('ArrowRight', 'ArrowRight');
   await page.getByText('The snoozed entries').waitFor();
-
-  await button('More actions').press('Enter');
-  await press('ArrowDown', 'Enter');
-  await page.getByText('refreshed', { exact: true }).waitFor();
-  expect(await page.getByRole('menu').count()).toBe(0);
 });
 
 test('a tip shows to the pointer and to the keyboard, a cut text in full', async () => {

@@ -3,7 +3,6 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AlertDetector, AlertKind } from '#shared/alert-kinds.ts';
 import type { AlertSeverity, DetectorStatus } from '#shared/daemon-registry/outputs/alerts.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { alertKey } from '../alert-key.ts';
 
 /** Looks at what is stored of a site. It fetches nothing. */
 export interface Detector {
@@ -65,16 +64,6 @@ export function cannotRun(
 
 export function keysOf(alerts: readonly AlertRow[]): string[] {
   return alerts.map(({ alert_key: key }) => key);
-}
-
-/** Whether this very condition already has its alert. */
-export function isOpen(
-  open: readonly AlertRow[],
-  { site_uid: siteUid }: SiteRow,
-  kind: AlertKind,
-  subject?: string,
-): boolean {
-  return keysOf(open).includes(alertKey(kind, siteUid, subject));
 }
 
 export type StoredQuiet = DetectorStatus['quiet'][number];

@@ -7,7 +7,7 @@ import { refusedByStatus } from './work-order-refusals.ts';
 import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
-const USUAL_LEASE_HOURS = 4;
+export const USUAL_LEASE_HOURS = 4;
 /** Whoever works longer renews the lease. */
 const LONGEST_LEASE_HOURS = 7 * 24;
 

@@ -15,19 +15,19 @@ import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
-import { commitsIn, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
+import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
-import { baseOfWork, branchOf, pushedBase } from '../repository/base-branch.ts';
-import { assertOriginHeard } from '../repository/submitted-change.ts';
+import { inWords, type ReleaseStart, releaseStart } from '../repository/release-start.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { branchMoveOf, checkedWork, comingAlong } from './checked-branches.ts';
+import { assertClaimsStand } from './assert-claims-stand.ts';
+import { branchMoveOf, checkedWork, commitsBelow } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
-import { mergeOrders } from './merge-orders.ts';
+import { type CheckedWork, mergeOrders } from './merge-orders.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
@@ -102,95 +102,83 @@ function writeBriefs({ stores }: Stored, { orders, isTrial }: Release): string {
 }
 
 async function ship(
-  { stores, mirrors }: ServiceContext,
+  service: ServiceContext,
   { site, orders, branchName, isTrial }: Release,
   policy: Exclude<PublishPolicy, 'brief-only'>,
   baseBranch: string | undefined,
 ): Promise<string> {
-  const code = codeOf(stores.control, site)!;
-  const settings = getSiteVerification(stores.control, site.site_uid);
-  const mirror = await mirrors.follow(code);
-  const base = await baseOfWork(mirror, {
+  const { control } = service.stores;
+  const code = codeOf(control, site)!;
+  const settings = getSiteVerification(control, site.site_uid);
+  const origin = policy === 'local' ? null : await addressToShipTo(code);
+  const mirror = await service.mirrors.follow(code);
+  await assertNewBranch(mirror, branchName, origin ? PUSHED_BRANCHES : OWN_BRANCHES);
+  const start = await releaseStart(mirror, code, site, {
     ...settings,
     baseBranch: baseBranch?.trim() || settings.baseBranch,
   });
-  if (!base.commit) {
-    throw new AppError(
-      'conflict',
-      "The base branch can't be found in the site's repository.",
-      { reason: 'no_base_branch' },
-      "Name it under Agent builds in the site's settings.",
-    );
-  }
-  const pushes = policy !== 'local';
-  const origin = pushes ? await remoteAddress(code) : null;
-  if (pushes && !origin) {
-    throw new AppError(
-      'conflict',
-      "The site's repository was never pushed anywhere, so there is nowhere to ship to.",
-      { reason: 'no_remote' },
-      'Add a remote named "origin", then take the code folder out of the site\'s settings, save, and choose it again. Or merge the branches yourself and mark the Work Orders as merged.',
-    );
-  }
-  await assertNewBranch(mirror, branchName, pushes ? PUSHED_BRANCHES : OWN_BRANCHES);
-  const into = branchOf(base.ref);
-  const start = pushes ? await pushedStart(mirror, base.ref, base.commit) : base.commit;
-  const works = orders.map((order) => checkedWork(stores.control, order)!);
-  // Before git is asked anything else of the work: only this says so where the repository no longer holds it.
-  const merged = await mergeOrders(mirror, code, start, works);
-  const { commits, isPushed } = await comingAlong(mirror, into, works, start);
-  const along = [
-    ...(mirror.origin instanceof AppError
-      ? [`Nobody can tell all that comes along. ${mirror.origin.message} ${mirror.origin.next ?? ''}`.trim()]
-      : []),
-    ...(commits.length > 0
-      ? [`These commits come along, which are not on ${isPushed ? 'the pushed ' : ''}${into}:`, ...commits]
-      : []),
-  ];
-  const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
+  // One can have been begun on another.
+  const works = orders
+    .map((order) => ({ order, ...checkedWork(control, order)! }))
+    .sort((one, other) => one.number - other.number);
+  const commits = [start.commit, ...(await mergeOrders(mirror, code, start, works))];
+  const changes = works.map(({ order }, at) => ({ order, before: commits[at]!, after: commits[at + 1]! }));
+  await assertClaimsStand(service, site, mirror, changes);
+  const merged = commits.at(-1)!;
+  const behind = await leftBehind(mirror, start, works);
+  const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${start.branch}`;
   if (isTrial) {
-    const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
+    const then = origin ? ' and pushes the branch' : '. The branch stays on this computer';
     const moved: string[] = [];
     for (const order of orders) moved.push(...toldOf(order.title, await branchMoveOf(mirror, order)));
-    return [`Merges ${what}${then}. Nothing has been changed yet.`, ...moved, ...along].join('\n');
+    return [`Merges ${what}${then}. Nothing has been changed yet.`, ...moved, ...behind].join('\n');
   }
-  if (!pushes) {
+  if (!origin) {
     await bringHome(mirror, code, branchName, merged);
-    return [`Merged ${what}. The branch is on this computer.`, ...along].join('\n');
+    return [`Merged ${what}. The branch is on this computer.`, ...behind].join('\n');
   }
-  const leftBehind = await lfsFilesToSend(mirror, merged);
+  const unsent = await lfsFilesToSend(mirror, merged, works);
   await push(mirror, code, branchName, merged);
-  const host = githubRepository(origin!);
+  const host = githubRepository(origin);
   const ask = host
-    ? `Open the pull request at https://github.com/${host}/compare/${into}...${branchName}?expand=1`
+    ? `Open the pull request at https://github.com/${host}/compare/${start.branch}...${branchName}?expand=1`
     : 'Open the pull request where the repository is hosted.';
   const done = `Merged ${what}, and pushed it.${policy === 'pull-request' ? ` ${ask}` : ''}`;
-  const unsent =
-    leftBehind.length > 0
-      ? [
-          `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(leftBehind.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${works.map(({ head }) => head).join(' ')}\` in the code folder sends them.`,
-        ]
-      : [];
-  return [done, ...unsent, ...along].join('\n');
+  return [done, ...unsent, ...behind].join('\n');
 }
 
-/**
- * Where a release begins that is pushed: not from the base branch of this computer, to which an agent can commit at any
- * moment, also between a trial and its release.
- */
-async function pushedStart(mirror: Mirror, ref: string | null, own: string): Promise<string> {
-  const name = pushedBase({ ref });
-  const pushed = (await commitsIn(mirror, [name])).get(name);
-  if (pushed) return pushed;
-  assertOriginHeard(mirror);
-  // Some hosts let in only the owner, who is asked for a password once the release is pushed.
-  if (mirror.origin !== 'asked') return own;
+async function addressToShipTo(code: SiteCode): Promise<string> {
+  const address = await remoteAddress(code);
+  if (address) return address;
   throw new AppError(
     'conflict',
-    `The place that the site's repository is pushed to has no branch ${branchOf(ref)}, which the release would begin from.`,
-    { reason: 'base_not_pushed' },
-    "Push it first, then ship the release again. If it has another name there, enter that under Agent builds in the site's settings.",
+    "The site's repository was never pushed anywhere, so there is nowhere to ship to.",
+    { reason: 'no_remote' },
+    'Add a remote named "origin", then take the code folder out of the site\'s settings, save, and choose it again. Or merge the branches yourself and mark the Work Orders as merged.',
   );
+}
+
+/** What somebody may miss in the release, as it is on this computer or where that one is pushed to. */
+async function leftBehind(
+  mirror: Mirror,
+  start: ReleaseStart,
+  works: readonly CheckedWork[],
+): Promise<string[]> {
+  const { origin } = mirror;
+  const commits = await commitsBelow(mirror, start.commit, works);
+  return [
+    ...(start.isPushed && origin instanceof AppError
+      ? [
+          `It begins from ${start.branch} as that was fetched last. ${origin.message} ${origin.next ?? ''}`.trim(),
+        ]
+      : []),
+    ...(commits.length > 0
+      ? [
+          `These commits lie below the work and stay behind, as they are not on ${inWords(start)}:`,
+          ...commits,
+        ]
+      : []),
+  ];
 }
 
 /** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
@@ -224,13 +212,21 @@ async function assertNewBranch(mirror: GitPlace, branch: string, kind: string): 
  * The files that Git LFS keeps, of commits that the host may not know yet. They aren't sent from here: Git LFS would go by
  * settings that an agent can write.
  */
-async function lfsFilesToSend(mirror: GitPlace, commit: string): Promise<string[]> {
-  const paths = await askGit(mirror, [
+async function lfsFilesToSend(
+  mirror: GitPlace,
+  commit: string,
+  works: readonly CheckedWork[],
+): Promise<string[]> {
+  const answer = await askGit(mirror, [
     ...['log', '--format=', '--name-only', '-z', '--no-renames', '--diff-filter=d'],
     // What git has in place of such a file.
     ...['-G^oid sha256:', commit, '--not', '--remotes=origin'],
   ]);
-  return [...new Set(paths.split('\0').filter(Boolean))];
+  const paths = [...new Set(answer.split('\0').filter(Boolean))];
+  if (paths.length === 0) return [];
+  return [
+    `Git LFS keeps these files, and the host may lack them: ${cutText(inOneLine(paths.join(', ')), LONGEST_QUOTE)}. \`git lfs push origin ${works.map(({ head }) => head).join(' ')}\` in the code folder sends them.`,
+  ];
 }
 
 /** Makes the branch in the owner's code folder, and only where there is none. */

@@ -19,16 +19,19 @@ import {
 } from '../../repositories/refs.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { baseOfWork, branchOf } from '../repository/base-branch.ts';
+import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
 import { requireOrder } from '../require-order.ts';
 import type { CheckedWork } from './merge-orders.ts';
 
 const MOST_NAMED = 10;
 
-/** The work that an order stands for; null where there was no repository to check it in. */
-export function checkedWork(control: ControlStore, { id, title }: WorkOrderRow): CheckedWork | null {
-  const { base_commit: base = null, head_commit: head = null } = getAcceptedSubmission(control, id) ?? {};
-  return base && head ? { title, base, head } : null;
+/** The work that an order stands for, by its number as it was handed in; null where there was no repository to check it in. */
+export function checkedWork(
+  control: ControlStore,
+  { id, title }: WorkOrderRow,
+): (CheckedWork & { number: number }) | null {
+  const { base_commit: base, head_commit: head, number } = getAcceptedSubmission(control, id) ?? {};
+  return base && head && number ? { title, base, head, number } : null;
 }
 
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */
@@ -41,10 +44,12 @@ export async function lookAtBranch(
   if (order.status !== 'pr_open' || !code) return {};
   try {
     const mirror = await mirrors.follow(code);
-    const { ref } = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
+    const base = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
+    const pushed = pushedBase(base);
+    const into = (await commitsIn(mirror, [pushed])).get(pushed) ?? base.commit;
     const branchMove = await branchMoveOf(mirror, order);
     const work = checkedWork(stores.control, order);
-    const { commits } = await comingAlong(mirror, branchOf(ref), work ? [work] : []);
+    const commits = work && into ? await commitsBelow(mirror, into, [work]) : [];
     return { ...(branchMove && { branchMove }), ...(commits.length > 0 && { comesAlong: commits }) };
   } catch (error) {
     if (error instanceof AppError) return { branchMove: 'unknown' };
@@ -83,30 +88,20 @@ async function isKeptAsChecked(mirror: GitPlace, refs: readonly Ref[], checked: 
   return (merges ?? '').split('\n').some((parents) => parents.split(' ').slice(1).includes(checked));
 }
 
-/**
- * What lies below the checked work and not on the base branch, as that was pushed, whoever put it there: a merge takes it
- * along. Where nothing was pushed, the base branch of this computer tells.
- */
-export async function comingAlong(
+/** What lies below checked work and isn't on the commit that this is merged into, whoever put it there. */
+export async function commitsBelow(
   mirror: GitPlace,
-  into: string | null,
+  into: string,
   works: readonly CheckedWork[],
-  ...onto: string[]
-): Promise<{ commits: string[]; isPushed: boolean }> {
-  const [pushed, own] = [PUSHED_BRANCHES + into, OWN_BRANCHES + into];
-  const found = await commitsIn(mirror, [pushed, own]);
-  const known = found.get(pushed) ?? found.get(own);
-  // An agent can have moved the base branch of this computer while it took the order, and back.
-  const bases = [...onto, ...works.map(({ base }) => base)];
+): Promise<string[]> {
   const lines = async (...args: string[]) => (await askGit(mirror, args)).split('\n').filter(Boolean);
-  const listed =
-    known && bases.length > 0 ? await lines('log', '--format=%H%x00%h %s', ...bases, '--not', known) : [];
+  const listed = await lines('log', '--format=%H%x00%h %s', ...works.map(({ base }) => base), '--not', into);
   const below = new Map(listed.map((line) => line.split('\0') as [commit: string, shown: string]));
-  // The work itself can lie on the base branch. Only the whole of it was checked.
+  // One work can have been begun on another.
   for (const { base, head } of works.filter((work) => below.has(work.head))) {
     for (const commit of await lines('rev-list', head, `^${base}`)) below.delete(commit);
   }
   const commits = Array.from(below.values(), (shown) => cutText(inOneLine(shown), 120));
   const more = commits.length > MOST_NAMED ? [`and ${commits.length - MOST_NAMED} more`] : [];
-  return { commits: [...commits.slice(0, MOST_NAMED), ...more], isPushed: found.has(pushed) };
+  return [...commits.slice(0, MOST_NAMED), ...more];
 }

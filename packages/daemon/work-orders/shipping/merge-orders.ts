@@ -6,7 +6,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
+import { isPartOf } from '../../repositories/refs.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
+import { type ReleaseStart, whatToBringFirst } from '../repository/release-start.ts';
+import { changedFiles } from '../repository/submitted-change.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
 /** What was checked of the work on an order: the files that it changes from one commit to the other. */
@@ -17,60 +20,115 @@ export interface CheckedWork {
 }
 
 /**
- * Merges what was checked of several orders, one after the other, onto a commit. No branch of the mirror leads to the merge
- * that this ends with. The work's own commits are its parents, as with every merge, but take no part in it: on the way
- * there, they can have added and taken out what nobody has checked.
+ * Puts what was checked of several orders, one after the other, onto the commit that a release begins from. Answers the
+ * commit that each of them ends with. No branch of the mirror leads there.
  */
 export async function mergeOrders(
   mirror: GitPlace,
   code: SiteCode,
-  onto: string,
+  start: ReleaseStart,
   works: readonly CheckedWork[],
-): Promise<string> {
+): Promise<string[]> {
   using opened = new DisposableStack();
   const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
   opened.defer(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
   // They tell which files are merged line by line, and in which way.
-  await exportTree(mirror, onto, folder, (path) => posix.basename(path) === '.gitattributes');
+  await exportTree(mirror, start.commit, folder, (path) => posix.basename(path) === '.gitattributes');
   const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: folder };
-  const git = async (...args: string[]) => (await askGit({ ...mirror, folder, env }, args)).trim();
-  const commit = (tree: string, message: string, ...parents: string[]) =>
-    git('commit-tree', tree, ...parents.flatMap((parent) => ['-p', parent]), '-m', message);
-  // The same files with two histories: the one that git merges by, and the one that is released.
-  let [checked, merged] = [onto, onto];
-  for (const { title, base, head } of works) {
+  const commits: string[] = [];
+  for (const work of works) {
     try {
-      const change = await commit(`${head}^{tree}`, title, base);
-      const how = ['--write-tree', '-z', '--name-only', '--no-messages'];
-      const [tree = ''] = (await git('merge-tree', ...how, checked, change)).split('\0');
-      checked = await commit(tree, title, checked, change);
-      merged = await commit(tree, `Merge the Work Order “${title}”`, merged, head);
+      commits.push(await mergeWork({ ...mirror, folder, env }, start, commits.at(-1) ?? start.commit, work));
     } catch (error) {
-      throw error instanceof GitFailure ? unmerged(title, error) : error;
+      throw error instanceof GitFailure && error.isNo ? cannotMerge() : error;
     }
   }
-  return merged;
+  return commits;
 }
 
-function unmerged(title: string, failure: GitFailure): AppError {
-  const [, ...files] = failure.answer.split('\0').filter(Boolean);
-  if (files.length > 0) {
-    return new AppError(
-      'conflict',
-      `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
-      { reason: 'merge_conflict', files },
+/**
+ * Git gets to see only what the work began with and what it ended with: on the way there, it can have added and taken out
+ * what nobody has checked.
+ */
+async function mergeWork(
+  place: GitPlace,
+  start: ReleaseStart,
+  onto: string,
+  { title, base, head }: CheckedWork,
+): Promise<string> {
+  const commit = async (files: string, ...parents: string[]) => {
+    const args = parents.flatMap((parent) => ['-p', parent]);
+    const message = `Merge the Work Order “${title}”`;
+    return (await askGit(place, ['commit-tree', `${files}^{tree}`, ...args, '-m', message])).trim();
+  };
+  const begun = await commit(base);
+  const { tree, conflicts } = await mergeTrees(place, await commit(onto, begun), await commit(head, begun));
+  const [others, own, merged] = await Promise.all(
+    [onto, head, tree].map((end) => changesBetween(place, base, end)),
+  );
+  const files = conflicts.length > 0 ? conflicts : strayedFiles(others!, own!, merged!);
+  if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
+  const isPlain =
+    (await isPartOf(place, base, start.commit)) && (await isPlainLine(place, start.commit, head, own!));
+  return commit(tree, onto, ...(isPlain ? [head] : []));
+}
+
+async function mergeTrees(
+  place: GitPlace,
+  ...sides: [string, string]
+): Promise<{ tree: string; conflicts: string[] }> {
+  const how = ['--write-tree', '-z', '--name-only', '--no-messages'];
+  // What is new in a folder stays there, though others have renamed all that was in it.
+  const args = ['-c', 'merge.directoryRenames=false', 'merge-tree', ...how, ...sides];
+  const answer = await askGit(place, args).catch((error) => {
+    if (error instanceof GitFailure && error.answer) return error.answer;
+    throw error;
+  });
+  const [tree = '', ...conflicts] = answer.split('\0').filter(Boolean);
+  return { tree, conflicts };
+}
+
+/** What each file has become, by its path. One that is gone has become nothing. */
+type Changes = ReadonlyMap<string, string>;
+
+async function changesBetween(place: GitPlace, from: string, to: string): Promise<Changes> {
+  const files = await changedFiles(place, from, to);
+  return new Map(files.map(({ path, mode, after }) => [path, after === null ? '' : `${mode} ${after}`]));
+}
+
+/**
+ * Files that hold something else than either side left there, though not both have written them. Git takes a page for one
+ * that was renamed where another like it is gone, and puts there what was changed in that one.
+ */
+function strayedFiles(others: Changes, own: Changes, merged: Changes): string[] {
+  return [...new Set([others, own, merged].flatMap((changes) => [...changes.keys()]))].filter((path) => {
+    const [one, other, now] = [others.get(path), own.get(path), merged.get(path)];
+    return !(one && other) && [one ?? other, other ?? one].some((left) => left !== now);
+  });
+}
+
+/**
+ * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they follow
+ * one another, and touch no other files than those that were checked.
+ */
+async function isPlainLine(place: GitPlace, start: string, head: string, own: Changes): Promise<boolean> {
+  const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%P', head, `^${start}`];
+  // No path begins like the line that names a commit's parents.
+  const lines = (await askGit(place, args)).split(/[\0\n]+/).filter(Boolean);
+  return lines.every((line) => (line.startsWith('//') ? !line.includes(' ') : own.has(line)));
+}
+
+function conflictIn(files: string[], title: string, whatFirst: string | null): AppError {
+  return new AppError(
+    'conflict',
+    `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
+    { reason: 'merge_conflict', files },
+    whatFirst ??
       'If it was merged already, mark it as merged. Otherwise ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
-    );
-  }
-  if (failure.said.includes('unrelated histories')) {
-    return new AppError(
-      'conflict',
-      `The base branch has nothing in common with “${title}”.`,
-      { reason: 'unrelated' },
-      'If the repository is pushed to a new place, push the base branch there first. Otherwise choose “Make ready again” on the Work Order, and have an agent begin from the base branch.',
-    );
-  }
-  if (!failure.isNo) return failure;
+  );
+}
+
+function cannotMerge(): AppError {
   return new AppError(
     'conflict',
     'Git could not merge the work.',

@@ -19,7 +19,6 @@ import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
-import { codeOf } from '../../repositories/site-code.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
@@ -27,7 +26,9 @@ import { mayStayHidden } from '../may-stay-hidden.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
 import { isTarget } from '../targets.ts';
+import { changeToCheck } from './change-to-check.ts';
 import { auditWork } from './claims/audit-work.ts';
+import { claimDoubts } from './claims/claim-doubts.ts';
 import { groundsOf } from './claims/grounds.ts';
 import { verifyBuild } from './verify-build.ts';
 
@@ -73,6 +74,8 @@ interface Found {
   build: BuildVerification;
   claimAudit: ClaimAudit;
   canaryResult: CanaryVerifyResult | null;
+  /** What helps a build that may lack commits which the work was begun on. */
+  bringFirst: string | null;
 }
 
 async function examine(
@@ -85,11 +88,9 @@ async function examine(
   const { service, progress, signal } = helpers;
   const { control, workspace } = service.stores;
   const settings = getSiteVerification(control, site.site_uid);
-  const code = codeOf(control, site);
   progress({ done: 0, total: 3, label: 'Checking the build' });
-  const change =
-    code && base && head ? { mirror: await service.mirrors.withCommit(code, head), base, head } : null;
-  const build = await verifyBuild(site, settings, change, helpers);
+  const change = base && head ? await changeToCheck(service, site, { title: order.title, base, head }) : null;
+  const build = await verifyBuild(site, settings, change && { ...change, submitted: head! }, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
   const work = change
@@ -110,19 +111,19 @@ async function examine(
   const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   progress({ done: 3 });
-  return { build, claimAudit, canaryResult };
+  return { build, claimAudit, canaryResult, bringFirst: change?.bringFirst ?? null };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { build, claimAudit, canaryResult }: Found,
+  { build, claimAudit, canaryResult, bringFirst }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
   const orderId = submission.work_order_id;
   const needsInputReasons = [
-    ...buildDoubts(build),
+    ...buildDoubts(build, bringFirst),
     ...claimDoubts(claimAudit),
     ...previewDoubts(canaryResult),
   ];
@@ -154,30 +155,15 @@ function settle(
   };
 }
 
-function buildDoubts({ outcome, ci, local }: BuildVerification): string[] {
+function buildDoubts({ outcome, ci, local }: BuildVerification, bringFirst: string | null): string[] {
   if (outcome !== 'failed') return [];
   const failing = ci?.failing ?? [];
   if (failing.length > 0) return [`The build failed on GitHub: ${failing.join(', ')}.`];
   const script = local?.scripts.find((each) => each.outcome === 'failed');
-  if (script?.reason && !script.timedOut) return [script.reason];
   const why = script?.timedOut ? 'took longer than the time limit' : 'failed';
-  return [`The script "${script?.name}" ${why}.`];
+  const reason = (!script?.timedOut && script?.reason) || `The script "${script?.name}" ${why}.`;
+  return [bringFirst ? `${reason} ${bringFirst}` : reason];
 }
-
-function claimDoubts({ findings }: ClaimAudit): string[] {
-  const doubts = findings
-    .filter(({ status }) => status !== 'verified')
-    .map(({ category, extracted, status, detail }) => {
-      if (category === 'file') return `${extracted}.`;
-      if (status === 'unverified') return detail;
-      const claim = `“${cutText(extracted, 120)}”`;
-      return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
-    });
-  // One fact can back several claims.
-  return [...new Set(doubts)].slice(0, 20);
-}
-
-const CLAIM_WORDS: Readonly<Record<string, string>> = { abn: 'ABN', phone: 'phone number' };
 
 function previewDoubts(canary: CanaryVerifyResult | null): string[] {
   const failed = canary?.checks.filter(({ passed }) => !passed) ?? [];

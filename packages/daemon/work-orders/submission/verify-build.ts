@@ -21,11 +21,11 @@ const NOT_CHECKED = { outcome: 'not_checked', source: null, ci: null, local: nul
 export async function verifyBuild(
   site: SiteRow,
   settings: SiteVerificationSettings,
-  change: Omit<BuiltChange, 'pushed'> | null,
+  change: (Omit<BuiltChange, 'pushed'> & { submitted: string }) | null,
   helpers: JobHelpers,
 ): Promise<BuildVerification> {
   if (!site.repo_path || !change) return notChecked('The site has no linked repository.');
-  const ci = await askCi(settings, change.head, helpers);
+  const ci = await askCi(settings, change.submitted, helpers);
   if (ci.evidence && ci.reason === null) {
     const outcome = ci.evidence.failing.length > 0 ? 'failed' : 'passed';
     return { outcome, source: 'ci', notCheckedReason: null, ci: ci.evidence, local: null };

@@ -122,14 +122,14 @@ export function getLatestSubmission(
   );
 }
 
-/** The latest work on an order that wasn't refused. */
+/** The latest work on an order that wasn't refused, with its number among all that were handed in. */
 export function getAcceptedSubmission(
   { db }: ControlStore,
   workOrderId: string,
-): WorkOrderSubmissionRow | null {
+): (WorkOrderSubmissionRow & { number: number }) | null {
   return get(
     db,
-    `SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId AND status <> 'refused'
+    `SELECT *, rowid AS number FROM work_order_submissions WHERE work_order_id = :workOrderId AND status <> 'refused'
      ORDER BY rowid DESC LIMIT 1`,
     { workOrderId },
   );

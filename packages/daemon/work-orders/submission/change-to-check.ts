@@ -1,0 +1,46 @@
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { GitPlace } from '../../repositories/git-process.ts';
+import { isPartOf } from '../../repositories/refs.ts';
+import { codeOf } from '../../repositories/site-code.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { releaseStart, whatToBringFirst } from '../repository/release-start.ts';
+import { parting } from '../repository/submitted-change.ts';
+import { type CheckedWork, mergeOrders } from '../shipping/merge-orders.ts';
+
+/** The site without the work on an order and with it. */
+export interface ChangeToCheck {
+  mirror: GitPlace;
+  base: string;
+  head: string;
+  /** What helps where the work may lack commits that it was begun on. */
+  bringFirst: string | null;
+}
+
+/**
+ * What a release of the work alone would change if it was made now. Where that can't be made, or has some of the work in it
+ * already, the work counts as it was handed in.
+ */
+export async function changeToCheck(
+  { stores, mirrors }: ServiceContext,
+  site: SiteRow,
+  work: CheckedWork,
+): Promise<ChangeToCheck | null> {
+  const code = codeOf(stores.control, site);
+  if (!code) return null;
+  const { base, head } = work;
+  const asHandedIn = { mirror: await mirrors.withCommit(code, head), base, head, bringFirst: null };
+  try {
+    const mirror = await mirrors.follow(code);
+    const start = await releaseStart(mirror, code, site, getSiteVerification(stores.control, site.site_uid));
+    const shared = await parting(mirror, head, start.commit);
+    if (shared && !(await isPartOf(mirror, shared, base))) return asHandedIn;
+    const [merged] = await mergeOrders(mirror, code, start, [work]);
+    const bringFirst = await whatToBringFirst(mirror, base, start);
+    return { mirror, base: start.commit, head: merged!, bringFirst };
+  } catch (error) {
+    if (error instanceof AppError) return asHandedIn;
+    throw error;
+  }
+}

@@ -131,7 +131,7 @@ test('commits that were no part of the check are named before they are merged, a
   const told = async (workOrderId: string, dryRun: boolean) => {
     const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [workOrderId], dryRun });
     repository.git('fetch', '-q');
-    return notes.split('These commits come along, which are not on the pushed main:\n')[1]?.split('\n');
+    return notes.split('stay behind, as they are not on the pushed main:\n')[1]?.split('\n');
   };
   expect(await told(onMain, true)).toEqual([below]);
   // Whatever comes onto the base branch of this computer after the trial stays there.
@@ -168,7 +168,7 @@ test('the owner is told that nobody can tell what became of a branch while "orig
   expect(await move()).toBe('unknown');
 });
 
-test('without an "origin", the base branch of this computer tells what comes along', async () => {
+test('without an "origin", the base branch of this computer tells what stays behind', async () => {
   const { repository, siteUid, add, ada, ask } = await siteWithAgent();
   const id = await add();
   repository.git('remote', 'remove', 'origin');
@@ -186,7 +186,7 @@ test('without an "origin", the base branch of this computer tells what comes alo
   });
   await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
-  expect(notes).toContain(`These commits come along, which are not on main:\n${below} Change the site`);
+  expect(notes).toContain(`stay behind, as they are not on main:\n${below} Change the site`);
 });
 
 test('work outlives its branch, also where an earlier version of the service took it in', async () => {
@@ -262,7 +262,7 @@ test('looking at an order opens no window that asks for a password', async () =>
   expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBe('unknown');
   // Who is asked once a release is pushed can still ship one.
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
-  expect(notes).toMatch(/^Merges 1 Work Order.*Nobody can tell all that comes along/s);
+  expect(notes).toMatch(/^Merges 1 Work Order.*begins from main as that was fetched last/s);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');

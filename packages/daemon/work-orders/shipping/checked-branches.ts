@@ -1,6 +1,6 @@
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
+import { getAcceptedSubmission, listEarlierHeads } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -25,13 +25,15 @@ import type { CheckedWork } from './merge-orders.ts';
 
 const MOST_NAMED = 10;
 
-/** The work that an order stands for, by its number as it was handed in; null where there was no repository to check it in. */
+/** The work that an order stands for; null where there was no repository to check it in. */
 export function checkedWork(
   control: ControlStore,
   { id, title }: WorkOrderRow,
 ): (CheckedWork & { number: number }) | null {
-  const { base_commit: base, head_commit: head, number } = getAcceptedSubmission(control, id) ?? {};
-  return base && head && number ? { title, base, head, number } : null;
+  const submission = getAcceptedSubmission(control, id);
+  if (!submission?.base_commit || !submission.head_commit) return null;
+  const { base_commit: base, head_commit: head, number } = submission;
+  return { title, base, head, number, earlier: listEarlierHeads(control, submission) };
 }
 
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { renameSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -8,9 +9,9 @@ import { startWorld } from '#test/world/world.ts';
 
 const BEFORE = { 'menu.md': '# Menu\n', 'about.md': '# About\n10-year warranty\n' };
 
-async function siteWithAgent() {
+async function siteWithAgent(before: Readonly<Record<string, string>> = BEFORE) {
   const world = await startWorld({ dueTasks: [] });
-  const repository = new SiteRepository(BEFORE);
+  const repository = new SiteRepository(before);
   const siteUid = siteIn(world.service.context.stores.workspace, { publish_policy: 'git-push' });
   await world.call('sites.update', { siteUid, repoPath: repository.folder });
   const ada = agentIn(world, 'Ada');
@@ -30,7 +31,7 @@ async function siteWithAgent() {
     repository.git('switch', '-q', 'main');
     repository.git('pull', '-q', '--no-rebase', 'origin', branchName);
     repository.git('push', '-q', 'origin', 'main', `:${branchName}`);
-    return Object.keys(BEFORE).map((path) => repository.git('show', `main:${path}`));
+    return Object.keys(before).map((path) => repository.git('show', `main:${path}`));
   };
   return { world, siteUid, repository, add, submit, ship, putLive };
 }
@@ -81,8 +82,89 @@ test('what a work’s history has taken out again stays out, however later work 
   repository.git('switch', '-q', 'second');
   repository.git('merge', '-q', '-s', 'ours', '-m', 'Join', without);
   commitLater({ 'menu.md': '# Menu of today\n' });
+  // The first came as one commit, so what it went through is nothing that the second could have from the site.
+  expect(await submit(second, 'second')).toBe('needs_input');
+  commitLater({ 'about.md': BEFORE['about.md'] });
   expect(await submit(second, 'second')).toBe('pr_open');
   expect(await putLive(await ship(second))).toEqual(['# Menu of today', BEFORE['about.md'].trim()]);
+});
+
+const page = (top: string, end: string) => `${top}\n\nSoup\n\nFish\n\nCake\n\n${end}\n`;
+
+test.each([[['first', 'second']], [['second', 'first']], [['both']]])(
+  'what one order has taken back of another’s stays where releases are merged as %j and rebased',
+  async (releases) => {
+    const { repository, add, submit, ship } = await siteWithAgent({ 'menu.md': page('Old top', 'Old end') });
+    const [first, second] = [await add('First'), await add('Second')];
+    repository.branch('a', { 'menu.md': page('New top', 'Old end') });
+    expect(await submit(first, 'a')).toBe('pr_open');
+    repository.git('switch', '-q', '-c', 'b', 'a');
+    repository.commit({ 'menu.md': page('Old top', 'New end') });
+    repository.git('switch', '-q', 'main');
+    expect(await submit(second, 'b')).toBe('pr_open');
+    for (const [name, ids] of Object.entries({ first: [first], second: [second], both: [second, first] })) {
+      if (!releases.includes(name)) continue;
+      const { branchName } = await ship(...ids);
+      repository.git('fetch', '-q');
+      repository.git('push', '-q', 'origin', `:${branchName}`, `origin/${branchName}:refs/heads/${name}`);
+    }
+    for (const name of releases) repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', name);
+    const all = page('New top', 'New end').trim();
+    expect(repository.git('show', 'main:menu.md')).toBe(all);
+    // Meanwhile, somebody else has pushed.
+    const other = repository.git('commit-tree', 'origin/main^{tree}', '-p', 'origin/main', '-m', 'Nothing');
+    repository.git('push', '-q', 'origin', `${other}:refs/heads/main`);
+    repository.git('pull', '-q', '--rebase', 'origin', 'main');
+    expect(repository.git('show', 'main:menu.md')).toBe(all);
+  },
+);
+
+test('nothing that is said on one page comes onto another that is like it', async () => {
+  const text = 'We mend taps, pipes and drains.\nWe come the same day.\nCall us at any hour.\n';
+  const { repository, add, submit, ship } = await siteWithAgent({
+    'fremantle.md': `Fremantle\n${text}`,
+  });
+  const [sentence, replacement] = [await add('Sentence'), await add('Replacement')];
+  repository.branch('sentence', {
+    'fremantle.md': `Fremantle\n${text}Our office is opposite the town hall.\n`,
+  });
+  repository.branch('replacement', { 'fremantle.md': null, 'cottesloe.md': `By the sea\n${text}` });
+  expect([await submit(sentence, 'sentence'), await submit(replacement, 'replacement')]).toEqual([
+    'pr_open',
+    'pr_open',
+  ]);
+  await expect(ship(sentence, replacement)).rejects.toMatchObject({
+    details: { reason: 'merge_conflict', files: expect.arrayContaining(['fremantle.md']) },
+  });
+  const { branchName } = await ship(replacement);
+  repository.git('pull', '-q', 'origin', branchName);
+  expect(repository.git('show', 'main:cottesloe.md')).toBe(`By the sea\n${text}`.trim());
+  repository.git('push', '-q', 'origin', 'main', `:${branchName}`);
+  await expect(ship(sentence)).rejects.toMatchObject({
+    details: { files: expect.arrayContaining(['fremantle.md']) },
+  });
+});
+
+test('a release that says what the facts of now don’t back is refused, also as a trial', async () => {
+  const { world, siteUid, repository, add, submit, ship } = await siteWithAgent();
+  const price = (value: string) =>
+    world.call('facts.upsert', { siteUid, factKey: 'price_cake', value, sourceKind: 'owner_confirmed' });
+  await price('Cake from $180');
+  const [cake, about] = [await add('Cake'), await add('About')];
+  repository.branch('cake', { 'menu.md': '# Menu\nCake from $180\n' });
+  repository.branch('about', { 'about.md': '# About us\n10-year warranty\n' });
+  expect([await submit(cake, 'cake'), await submit(about, 'about')]).toEqual(['pr_open', 'pr_open']);
+  await price('Cake from $220');
+  for (const dryRun of [true, false]) {
+    const bundle = world.call('workOrders.bundlePr', { siteUid, workOrderIds: [cake, about], dryRun });
+    await expect(bundle).rejects.toMatchObject({
+      message: expect.stringMatching(/“Cake”: The price “\$180” contradicts your verified fact\.$/),
+      details: { reason: 'claims_doubted', ids: [cake] },
+    });
+  }
+  expect(repository.git('ls-remote', 'origin')).not.toContain('release');
+  await price('Cake from $180');
+  expect((await ship(cake, about)).notes).toContain('and pushed it');
 });
 
 test('a release to a new host waits until the base branch is there', async () => {
@@ -92,19 +174,19 @@ test('a release to a new host waits until the base branch is there', async () =>
   await submit(id, 'menu');
   const host = temporaryFolder();
   repository.git('init', '-q', '--bare', '-b', 'main', host);
-  const refused = (reason: string) =>
-    expect(ship(id)).rejects.toMatchObject({
-      details: { reason },
-      next: expect.stringMatching(/push it|push the base branch/i),
-    });
   repository.git('remote', 'set-url', 'origin', host);
   for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
-  await refused('base_not_pushed');
+  await expect(ship(id)).rejects.toMatchObject({
+    details: { reason: 'base_not_pushed' },
+    next: expect.stringContaining('Push it first'),
+  });
+  // Many begin a new history there, with the same files.
   const begun = repository.git('commit-tree', 'main^{tree}', '-m', 'Begin anew');
   repository.git('push', '-q', 'origin', `${begun}:refs/heads/main`);
-  await refused('unrelated');
-  repository.git('push', '-q', '--force', 'origin', 'main');
-  expect((await ship(id)).notes).toContain('and pushed it');
+  const { branchName } = await ship(id);
+  expect(
+    execFileSync('git', ['-C', host, 'diff', '--name-only', 'main', branchName], { encoding: 'utf8' }),
+  ).toBe('menu.md\n');
 });
 
 test('a release says what is wrong with an "origin" that was never read, and calls no branch of it unpushed', async () => {

@@ -17,6 +17,8 @@ export interface CheckedWork {
   title: string;
   base: string;
   head: string;
+  /** What was handed in for other orders before. */
+  earlier?: readonly string[];
 }
 
 /**
@@ -54,7 +56,7 @@ async function mergeWork(
   place: GitPlace,
   start: ReleaseStart,
   onto: string,
-  { title, base, head }: CheckedWork,
+  { title, base, head, earlier = [] }: CheckedWork,
 ): Promise<string> {
   const commit = async (files: string, ...parents: string[]) => {
     const args = parents.flatMap((parent) => ['-p', parent]);
@@ -69,7 +71,8 @@ async function mergeWork(
   const files = conflicts.length > 0 ? conflicts : strayedFiles(others!, own!, merged!);
   if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
   const isPlain =
-    (await isPartOf(place, base, start.commit)) && (await isPlainLine(place, start.commit, head, own!));
+    (await isPartOf(place, base, start.commit)) &&
+    (await isPlainLine(place, head, own!, start.commit, earlier));
   return commit(tree, onto, ...(isPlain ? [head] : []));
 }
 
@@ -109,13 +112,25 @@ function strayedFiles(others: Changes, own: Changes, merged: Changes): string[] 
 
 /**
  * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they follow
- * one another, and touch no other files than those that were checked.
+ * one another, touch no other files than those that were checked, and are no other order's. What work has taken back of
+ * another's would be gone once both are merged.
  */
-async function isPlainLine(place: GitPlace, start: string, head: string, own: Changes): Promise<boolean> {
-  const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%P', head, `^${start}`];
-  // No path begins like the line that names a commit's parents.
+async function isPlainLine(
+  place: GitPlace,
+  head: string,
+  own: Changes,
+  start: string,
+  earlier: readonly string[],
+): Promise<boolean> {
+  const others = await askGit(place, ['rev-list', '--ignore-missing', ...earlier, `^${start}`]);
+  const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%H %P', head, `^${start}`];
+  // No path begins like the lines that name a commit and its parents.
   const lines = (await askGit(place, args)).split(/[\0\n]+/).filter(Boolean);
-  return lines.every((line) => (line.startsWith('//') ? !line.includes(' ') : own.has(line)));
+  return lines.every((line) => {
+    if (!line.startsWith('//')) return own.has(line);
+    const [commit = '', ...parents] = line.slice(2).split(' ');
+    return parents.length === 1 && !others.includes(commit);
+  });
 }
 
 function conflictIn(files: string[], title: string, whatFirst: string | null): AppError {

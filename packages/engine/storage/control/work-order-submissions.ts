@@ -122,17 +122,31 @@ export function getLatestSubmission(
   );
 }
 
-/** The latest work on an order that wasn't refused, with its number among all that were handed in. */
-export function getAcceptedSubmission(
-  { db }: ControlStore,
-  workOrderId: string,
-): (WorkOrderSubmissionRow & { number: number }) | null {
+/** With its number among all that were handed in, as the times of two can be the same. */
+export type AcceptedSubmission = WorkOrderSubmissionRow & { number: number };
+
+/** The latest work on an order that wasn't refused. */
+export function getAcceptedSubmission({ db }: ControlStore, workOrderId: string): AcceptedSubmission | null {
   return get(
     db,
     `SELECT *, rowid AS number FROM work_order_submissions WHERE work_order_id = :workOrderId AND status <> 'refused'
      ORDER BY rowid DESC LIMIT 1`,
     { workOrderId },
   );
+}
+
+/** The commits that were handed in for other orders of the same site before a submission. */
+export function listEarlierHeads(
+  { db }: ControlStore,
+  { number, work_order_id: workOrderId, site_uid: siteUid }: AcceptedSubmission,
+): string[] {
+  const rows = all<{ head_commit: string }>(
+    db,
+    `SELECT DISTINCT head_commit FROM work_order_submissions
+     WHERE site_uid = :siteUid AND work_order_id <> :workOrderId AND rowid < :number AND head_commit IS NOT NULL`,
+    { siteUid, workOrderId, number },
+  );
+  return rows.map(({ head_commit }) => head_commit);
 }
 
 /** The submissions of any order whose check waits or runs. */

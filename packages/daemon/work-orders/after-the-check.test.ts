@@ -254,6 +254,10 @@ test('looking at an order opens no window that asks for a password', async () =>
   repository.git('remote', 'set-url', 'origin', `http://127.0.0.1:${port}/site.git`);
   for (const repo_path of [null, repository.folder]) await ask('sites.update', { siteUid, repo_path });
   await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const unpushed = repository.commit({ 'about.md': '$499, lifetime warranty\n' }).slice(0, 7);
+  const late = { id: await add(), branchName: 'late', async: false };
+  repository.branch('late', { 'menu.md': '# Menu of tonight\n' });
+  await ada.call('workOrders.submit', late);
   const asked = join(temporaryFolder(), 'asked');
   const program = join(temporaryFolder(), 'ask');
   writeFileSync(program, `#!/bin/sh\ntouch '${asked}'\n`, { mode: 0o700 });
@@ -263,6 +267,8 @@ test('looking at an order opens no window that asks for a password', async () =>
   // Who is asked once a release is pushed can still ship one.
   const { notes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
   expect(notes).toMatch(/^Merges 1 Work Order.*begins from main as that was fetched last/s);
+  const { notes: lateNotes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [late.id] });
+  expect(lateNotes).toContain(`stay behind, as they are not on the pushed main:\n${unpushed}`);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');

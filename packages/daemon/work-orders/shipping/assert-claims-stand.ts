@@ -8,32 +8,29 @@ import { changedFiles } from '../repository/submitted-change.ts';
 import { auditWork } from '../submission/claims/audit-work.ts';
 import { claimDoubts } from '../submission/claims/claim-doubts.ts';
 import { groundsOf } from '../submission/claims/grounds.ts';
-
-/** What an order changes in a release, from one commit to the next. */
-export interface ReleasedChange {
-  order: WorkOrderRow;
-  before: string;
-  after: string;
-}
+import type { Released } from './merge-orders.ts';
 
 /** Each can take 1.5 GB of memory. */
 const MOST_AT_ONCE = 3;
 const audits = new Turns();
 
-/** Refuses a release that would say what the facts of now don't back: they or the pages can be others than when the work was checked. */
+/**
+ * Refuses a release that would say what the facts of now don't back. They, and what the pages said before, can have changed
+ * since the work was checked.
+ */
 export async function assertClaimsStand(
   { stores: { workspace }, stopping }: ServiceContext,
   site: SiteRow,
   mirror: GitPlace,
-  changes: readonly ReleasedChange[],
+  works: readonly Released<{ order: WorkOrderRow }>[],
 ): Promise<void> {
-  const doubtsOf = async ({ order, before, after }: ReleasedChange) => {
+  const doubtsOf = async ({ order, before, after }: Released<{ order: WorkOrderRow }>) => {
     const work = { mirror: mirror.folder, files: await changedFiles(mirror, before, after) };
     const doubts = claimDoubts(await auditWork(work, groundsOf(workspace, order, site), stopping));
     return doubts.length > 0 ? [{ id: order.id, text: `“${order.title}”: ${doubts.join(' ')}` }] : [];
   };
   const found = await Promise.all(
-    changes.map((change) => audits.take({ audit: MOST_AT_ONCE }, () => doubtsOf(change))),
+    works.map((work) => audits.take({ audit: MOST_AT_ONCE }, () => doubtsOf(work))),
   );
   const doubted = found.flat();
   if (doubted.length === 0) return;

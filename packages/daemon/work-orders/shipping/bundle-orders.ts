@@ -121,10 +121,9 @@ async function ship(
   const works = orders
     .map((order) => ({ order, ...checkedWork(control, order)! }))
     .sort((one, other) => one.number - other.number);
-  const commits = [start.commit, ...(await mergeOrders(mirror, code, start, works))];
-  const changes = works.map(({ order }, at) => ({ order, before: commits[at]!, after: commits[at + 1]! }));
-  await assertClaimsStand(service, site, mirror, changes);
-  const merged = commits.at(-1)!;
+  const steps = await mergeOrders(mirror, code, start, works);
+  await assertClaimsStand(service, site, mirror, steps);
+  const merged = steps.at(-1)!.after;
   const behind = await leftBehind(mirror, start, works);
   const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${start.branch}`;
   if (isTrial) {

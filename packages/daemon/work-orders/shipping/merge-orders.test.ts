@@ -201,6 +201,20 @@ test('a release says what is wrong with an "origin" that was never read, and cal
   expect((await ship(id)).notes).toContain('and pushed it');
 });
 
+test('work that was begun beside what was never pushed is released once that is', async () => {
+  const { repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.commit({ 'menu.md': '# Menu\nSoup\n' });
+  repository.branch('menu', { 'menu.md': '# Menu\nSoup and bread\n' });
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  await expect(ship(id)).rejects.toMatchObject({
+    details: { reason: 'merge_conflict', files: ['menu.md'] },
+    next: expect.stringContaining('Push those first'),
+  });
+  repository.git('push', '-q', 'origin', 'main');
+  expect((await ship(id)).notes).toContain('and pushed it');
+});
+
 test('a conflict names files as people write them', async () => {
   const { repository, add, submit, ship } = await siteWithAgent();
   const id = await add('Menu');

@@ -21,31 +21,39 @@ export interface CheckedWork {
   earlier?: readonly string[];
 }
 
+/** What work changes in a release, from one commit to the next. */
+export type Released<Work> = Work & { before: string; after: string };
+
 /**
- * Puts what was checked of several orders, one after the other, onto the commit that a release begins from. Answers the
- * commit that each of them ends with. No branch of the mirror leads there.
+ * Puts what was checked of several orders, one after the other, onto the commit that a release begins from. No branch of the
+ * mirror leads to what they end with.
  */
-export async function mergeOrders(
+export async function mergeOrders<Work extends CheckedWork>(
   mirror: GitPlace,
   code: SiteCode,
   start: ReleaseStart,
-  works: readonly CheckedWork[],
-): Promise<string[]> {
+  works: readonly Work[],
+): Promise<Released<Work>[]> {
   using opened = new DisposableStack();
   const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
   opened.defer(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
   // They tell which files are merged line by line, and in which way.
   await exportTree(mirror, start.commit, folder, (path) => posix.basename(path) === '.gitattributes');
   const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: folder };
-  const commits: string[] = [];
+  const steps: Released<Work>[] = [];
   for (const work of works) {
+    const before = steps.at(-1)?.after ?? start.commit;
     try {
-      commits.push(await mergeWork({ ...mirror, folder, env }, start, commits.at(-1) ?? start.commit, work));
+      steps.push({
+        ...work,
+        before,
+        after: await mergeWork({ ...mirror, folder, env }, start, before, work),
+      });
     } catch (error) {
       throw error instanceof GitFailure && error.isNo ? cannotMerge() : error;
     }
   }
-  return commits;
+  return steps;
 }
 
 /**

@@ -36,9 +36,9 @@ export async function changeToCheck(
     const start = await releaseStart(mirror, code, site, getSiteVerification(stores.control, site.site_uid));
     const shared = await parting(mirror, head, start.commit);
     if (shared && !(await isPartOf(mirror, shared, base))) return asHandedIn;
-    const [merged] = await mergeOrders(mirror, code, start, [work]);
+    const [released] = await mergeOrders(mirror, code, start, [work]);
     const bringFirst = await whatToBringFirst(mirror, base, start);
-    return { mirror, base: start.commit, head: merged!, bringFirst };
+    return { mirror, base: start.commit, head: released!.after, bringFirst };
   } catch (error) {
     if (error instanceof AppError) return asHandedIn;
     throw error;

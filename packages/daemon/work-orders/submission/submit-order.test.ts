@@ -198,18 +198,47 @@ test('work is built with the scripts that were pushed, whatever lies below it on
   await agent.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('filler', { 'src/menu.md': '# Menu\nlorem\n' });
   const { submission } = await submit({ branchName: 'filler' });
-  expect(submission.needsInputReasons).toEqual(['The script "check" failed.']);
+  expect(submission.needsInputReasons).toEqual([
+    'The script "check" failed. The work was begun on commits that are not on the pushed main. Push those first.',
+  ]);
 });
 
-test('an agent isn’t blamed for a build that fails by what the owner hasn’t pushed', async () => {
+test('work is built without what the owner hasn’t pushed, as it would be released', async () => {
   const { repository, agent, id, submit } = await orderedWork();
   repository.commit({ 'src/menu.md': '# Menu\nlorem\n' });
   await agent.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('about', { 'src/about.md': '# About us\n' });
   expect(await submit({ branchName: 'about' })).toMatchObject({
     workOrder: { status: 'pr_open' },
-    submission: { build: { local: { scripts: [{ outcome: 'not_checked' }, { outcome: 'passed' }] } } },
+    submission: { build: { outcome: 'passed', source: 'local' } },
   });
+});
+
+test('a change is checked as it would be released now, whatever its own copy of the site has', async () => {
+  const { repository, submit } = await orderedWork();
+  const claim = 'Every repair has a 10-year warranty.\n';
+  repository.commit({ 'src/about.md': `# About\n${claim}`, 'check.mjs': '' });
+  repository.git('push', '-q', 'origin', 'main');
+  // There, the sentence only moves, and nobody looks for filler text yet.
+  repository.branch('moved', { 'src/about.md': '# About\n', 'src/menu.md': `# Menu\nlorem\n${claim}` });
+  repository.commit({ 'src/about.md': '# About\n', 'check.mjs': SITE['check.mjs'] });
+  repository.git('push', '-q', 'origin', 'main');
+  expect((await submit({ branchName: 'moved' })).submission.needsInputReasons).toEqual([
+    'The script "check" failed.',
+    expect.stringContaining('No verified fact backs “10-year warranty”.'),
+  ]);
+});
+
+test('what an agent commits to the base branch of this computer is checked also where releases begin there', async () => {
+  const { world, siteUid, repository, submit } = await orderedWork();
+  await world.call('sites.update', { siteUid, publishPolicy: 'local' });
+  repository.commit({ 'src/about.md': 'Every repair has a 10-year warranty.\n' });
+  repository.branch('menu', { 'src/menu.md': '# Menu of today\n' });
+  for (const branchName of ['main', 'menu']) {
+    expect((await submit({ branchName })).submission.needsInputReasons).toEqual([
+      expect.stringContaining('No verified fact backs “10-year warranty”.'),
+    ]);
+  }
 });
 
 test('links are read together, and refused where no path is so long', async () => {

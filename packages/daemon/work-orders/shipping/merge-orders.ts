@@ -64,8 +64,9 @@ async function mergeWork(
   place: GitPlace,
   start: ReleaseStart,
   onto: string,
-  { title, base, head, earlier = [] }: CheckedWork,
+  work: CheckedWork,
 ): Promise<string> {
+  const { title, base, head } = work;
   const commit = async (files: string, ...parents: string[]) => {
     const args = parents.flatMap((parent) => ['-p', parent]);
     const message = `Merge the Work Order “${title}”`;
@@ -78,10 +79,7 @@ async function mergeWork(
   );
   const files = conflicts.length > 0 ? conflicts : strayedFiles(others!, own!, merged!);
   if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
-  const isPlain =
-    (await isPartOf(place, base, start.commit)) &&
-    (await isPlainLine(place, head, own!, start.commit, earlier));
-  return commit(tree, onto, ...(isPlain ? [head] : []));
+  return commit(tree, onto, ...((await isPlainLine(place, start.commit, work, own!)) ? [head] : []));
 }
 
 async function mergeTrees(
@@ -96,7 +94,8 @@ async function mergeTrees(
     throw error;
   });
   const [tree = '', ...conflicts] = answer.split('\0').filter(Boolean);
-  return { tree, conflicts };
+  // A file that is in a folder's way is put beside it, under a name with a commit in it.
+  return { tree, conflicts: conflicts.map((path) => path.replace(/~[\da-f]{40,}$/, '')) };
 }
 
 /** What each file has become, by its path. One that is gone has become nothing. */
@@ -119,17 +118,17 @@ function strayedFiles(others: Changes, own: Changes, merged: Changes): string[] 
 }
 
 /**
- * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they follow
- * one another, touch no other files than those that were checked, and are no other order's. What work has taken back of
- * another's would be gone once both are merged.
+ * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they begin on
+ * what is released, follow one another, touch no other files than those that were checked, and are no other order's. What
+ * one has taken back of another's would be gone once both are merged.
  */
 async function isPlainLine(
   place: GitPlace,
-  head: string,
-  own: Changes,
   start: string,
-  earlier: readonly string[],
+  { base, head, earlier = [] }: CheckedWork,
+  own: Changes,
 ): Promise<boolean> {
+  if (!(await isPartOf(place, base, start))) return false;
   const others = await askGit(place, ['rev-list', '--ignore-missing', ...earlier, `^${start}`]);
   const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%H %P', head, `^${start}`];
   // No path begins like the lines that name a commit and its parents.

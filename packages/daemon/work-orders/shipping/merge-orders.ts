@@ -129,7 +129,9 @@ async function isPlainLine(
   own: Changes,
 ): Promise<boolean> {
   if (!(await isPartOf(place, base, start))) return false;
-  const others = await askGit(place, ['rev-list', '--ignore-missing', ...earlier, `^${start}`]);
+  const others = await askGit(place, ['rev-list', '--ignore-missing', '--stdin'], {
+    input: [...earlier, `^${start}`].join('\n'),
+  });
   const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%H %P', head, `^${start}`];
   // No path begins like the lines that name a commit and its parents.
   const lines = (await askGit(place, args)).split(/[\0\n]+/).filter(Boolean);

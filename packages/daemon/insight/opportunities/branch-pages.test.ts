@@ -7,19 +7,19 @@ import { branchPages } from './branch-pages.ts';
 const CHAIN = ['Fitzroy clinic', 'Glen Huntly clinic', 'Mt Waverley clinic'];
 
 test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>([
-  [true, 'physio near me', ['/physio-fitzroy/', '/physio-carlton/']],
-  [true, 'physio near me', ['/', '/fitzroy/', '/vic/melbourne/carlton/', '/geelong/']],
-  [true, 'nearest physio', ['/clinics/', '/clinics/st-kilda', '/clinics/mt-waverley']],
+  [true, 'physio near me', ['/physio-fitzroy-vic/', '/physio-carlton-vic/']],
+  [true, 'physio near me', ['/melbourne/', '/melbourne/carlton/', '/geelong/']],
+  [true, 'nearest physio', ['/north-melbourne/', '/melbourne/', '/st-kilda/', '/mt-waverley/']],
   // No list of suburbs has all.
   [true, 'physio near me', ['/', '/clinics/', '/clinics/kew/', '/clinics/carlton/', '/clinics/balaclava/']],
   [true, 'physio near me', ['/', '/glen-huntly/'], CHAIN],
   // Google takes a trade alone for a search nearby too.
   [true, 'physio', ['/glen-huntly/', '/mount-waverley/'], CHAIN],
+  // Merged, these would take the branch's page with them.
+  [true, 'physio', ['/fitzroy/', '/sports-physio/', '/physio/'], CHAIN],
   [false, 'physio near me', ['/', '/physio-fitzroy/']],
   [false, 'physio near me', ['/', '/physio-fitzroy/'], ['Fitzroy']],
-  [false, 'physio near me', ['/fitzroy/', '/sports-physio-fitzroy/'], CHAIN],
-  [false, 'physio near me', ['/fitzroy/', '/melbourne/fitzroy/', '/carlton/'], CHAIN],
-  [false, 'physio near me', ['/fitzroy/', '/sports-physio/', '/physio/'], CHAIN],
+  [false, 'physio near me', ['/fitzroy/', '/sports-physio-fitzroy-vic/'], CHAIN],
   [false, 'physio near me', ['/', '/physio/'], CHAIN],
   [false, 'physio melbourne', ['/fitzroy/', '/carlton/']],
 ])('%s: what “%s” shows are pages of branches, %j', (isSo, query, paths, locations = []) => {

@@ -1,6 +1,7 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
 import type { Said } from './phrases.ts';
-import { comparedPlace, isOnlyPlace, isPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
+import { isOnlyPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";

@@ -1,5 +1,5 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import codes from '#shared/localities/place-codes.json' with { type: 'json' };
+import { comparedPlace, isPlace, SUBURBS } from '#shared/localities/place-names.ts';
 
 /** Suburbs that are also words, plants, people or places elsewhere: their name alone says nothing of where one works. */
 const ALSO_OTHER_THINGS = new Set(
@@ -20,15 +20,6 @@ const ALSO_OTHER_THINGS = new Set(
 );
 const ALSO_OTHER_WORDS =
   /^(?:The .*|New (?:Farm|Town)|West End|South Lake|Double Bay|Golden Bay|Safety Bay|Sandy Bay|(?:City|Main|West) Beach|(?:Camp|Red|Spring) Hill)$/;
-/** What the statistics add to a name. */
-const ADDED = / (?:Airport|CBD|City|Commercial|Industrial|Racecourse)$/;
-const PART = /^(?:North|South|East|West|Central|Residential)$/;
-
-const SUBURBS = new Set(
-  AU_LOCALITIES.flatMap(({ name }) => name.split(' - '))
-    .map((name) => name.replace(/ \(.*\)$/, '').replace(ADDED, ''))
-    .filter((name) => !PART.test(name)),
-);
 /** A whole city is no suburb. */
 const CITIES = new Set(AU_LOCALITIES.map(({ metro }) => metro));
 
@@ -44,30 +35,10 @@ export const KNOWN_SUBURB = new RegExp(
   'g',
 );
 
-/** Towns and suburbs of the whole country, as they are compared. */
-const PLACE_NAMES: ReadonlySet<string> = new Set(
-  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)]
-    .flatMap((name) => name.split(' - '))
-    .map(comparedPlace),
-);
 const CAPITALS = /^(?:adelaide|brisbane|canberra|darwin|hobart|melbourne|perth|sydney)$/;
 /** Even beside a trade these mostly mean the thing. */
 const MOSTLY_THINGS =
   /^(?:austral|casino|civic|emerald|falcon|flagstone|gables|grange|officer|orange|panorama|paradise|plenty|prospect|reservoir|sale|success|sunshine|young)$/;
-
-/** A place as it is compared: "Mt Lawley" is Mount Lawley. */
-export function comparedPlace(name: string): string {
-  return name
-    .toLowerCase()
-    .replaceAll(/[^a-z]+/g, ' ')
-    .replaceAll(/\bmt\b/g, 'mount')
-    .replaceAll(/\bst\b/g, 'saint')
-    .trim();
-}
-
-export function isPlace(name: string): boolean {
-  return PLACE_NAMES.has(comparedPlace(name));
-}
 
 /** Whether a place, as it is compared, is called like nobody and nothing else. */
 export function isOnlyPlace(place: string): boolean {
@@ -79,7 +50,7 @@ export function placeAmong(words: readonly string[], at: 'start' | 'end'): strin
   for (let count = words.length; count > 0; count -= 1) {
     const name = (at === 'start' ? words.slice(0, count) : words.slice(-count)).join(' ');
     const known = comparedPlace(name);
-    if (!PLACE_NAMES.has(known) || CAPITALS.test(known) || MOSTLY_THINGS.test(known)) continue;
+    if (!isPlace(known) || CAPITALS.test(known) || MOSTLY_THINGS.test(known)) continue;
     // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
     return at === 'end' && ALSO_OTHER_THINGS.has(name) ? null : name;
   }

@@ -1,0 +1,35 @@
+import { AU_LOCALITIES } from './au-localities.ts';
+import codes from './place-codes.json' with { type: 'json' };
+
+/** What the statistics add to a name. */
+const ADDED = / (?:Airport|CBD|City|Commercial|Industrial|Racecourse)$/;
+const PART = /^(?:North|South|East|West|Central|Residential)$/;
+
+/** Suburbs in and around the larger cities, as they are written. */
+export const SUBURBS: ReadonlySet<string> = new Set(
+  AU_LOCALITIES.flatMap(({ name }) => name.split(' - '))
+    .map((name) => name.replace(/ \(.*\)$/, '').replace(ADDED, ''))
+    .filter((name) => !PART.test(name)),
+);
+
+/** Towns and suburbs of the whole country, as they are compared. */
+const PLACE_NAMES: ReadonlySet<string> = new Set(
+  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)]
+    .flatMap((name) => name.split(' - '))
+    .map(comparedPlace),
+);
+
+/** A place as it is compared: "Mt Lawley" is Mount Lawley. */
+export function comparedPlace(name: string): string {
+  return name
+    .toLowerCase()
+    .replaceAll(/[^a-z]+/g, ' ')
+    .replaceAll(/\bmt\b/g, 'mount')
+    .replaceAll(/\bst\b/g, 'saint')
+    .trim();
+}
+
+/** Whether there is a town or suburb of that name. No list has all. */
+export function isPlace(name: string): boolean {
+  return PLACE_NAMES.has(comparedPlace(name));
+}

@@ -30,6 +30,7 @@ import { type CrawledSite, Crawler } from './crawler.ts';
 import { findProblems, mayStillHold } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
 import { findHiddenPages, type HiddenPage, hiddenOnPurpose } from './hidden-pages.ts';
+import { readSearchedPages } from './read-searched-pages.ts';
 import type { SearchedPages } from './searched-pages.ts';
 import { visitRivals } from './visit-rivals.ts';
 
@@ -80,7 +81,7 @@ async function readPages(
   const { service, progress } = helpers;
   const { workspace } = service.stores;
   progress({ done: 0, total: maxPages, label: 'Reading pages' });
-  const searched = await service.storeWork.read('searchedPages', siteUid);
+  const searched = await readSearchedPages(siteUid, helpers);
   const site = requireSite(workspace, { siteUid });
   const seen: PageObservation[] = [];
   const save = () => {

@@ -7,6 +7,7 @@ import { noIndexInWords } from '../sources/web/find-no-index.ts';
 import type { CrawledPage, CrawledSite } from './crawler.ts';
 import type { HiddenPage } from './hidden-pages.ts';
 import type { KnownAddress, KnownAddresses } from './known-addresses.ts';
+import type { SearchedPages } from './searched-pages.ts';
 
 /** The problems that a crawl looks for, in the order in which they are told. Titles hold for each page that has it. */
 const RULES = {
@@ -88,7 +89,7 @@ function sharedTitle(page: CrawledPage, sharing: readonly CrawledPage[]): Findin
  */
 export function mayStillHold(
   { pageUrl, evidence = {} }: FindingInput,
-  { pages, addresses, isWhole }: CrawledSite,
+  { pages, addresses, isWhole, searched }: CrawledSite & { searched: Pick<SearchedPages, 'isWholeYear'> },
 ): boolean {
   const place = pages.findIndex(({ url }) => url === pageUrl);
   if (place < 0) return false;
@@ -98,6 +99,8 @@ export function mayStillHold(
     others = [],
     title,
   } = evidence as Record<'links' | 'others', string[]> & Record<'rule' | 'title', string>;
+  // Google may have told of clicks that aren't stored, and not have answered this time.
+  if (rule === 'noindex') return !searched.isWholeYear && pages[place]!.noIndex !== null;
   if (restsOnScripts(rule, pages[place]!)) return true;
   if (isWhole) return false;
   const isSameTitle = title === cutText(pages[place]!.title ?? '', LONGEST_QUOTE);

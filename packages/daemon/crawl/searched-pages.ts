@@ -6,6 +6,7 @@ import { sumOf } from '#shared/sum.ts';
 import { pageKey, pathOnSite } from '../sites/page-address.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
+import { readRows, type UnreadRows } from '../sources/google/search-rows.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 
 /** A page that people found in searches. */
@@ -27,32 +28,41 @@ export interface SearchedPages {
 }
 
 export const SEARCHED_DAYS = 56;
-const YEAR_DAYS = 365;
+export const YEAR_DAYS = 365;
 const MOST_PAGES = 500;
 
-/** The pages of a site to which searches lead people, or did within a year. */
-export function searchedPages({ gsc, workspace }: TaskStores, siteUid: string): SearchedPages {
+export interface SearchedPagesRequest {
+  siteUid: string;
+  /** The pages of a whole year as Google lists them. Without them, what is stored has to do. */
+  ofYear: UnreadRows | null;
+}
+
+export function searchedPages(
+  { gsc, workspace }: TaskStores,
+  { siteUid, ofYear }: SearchedPagesRequest,
+): SearchedPages {
   const site = requireSite(workspace, { siteUid });
   const property = searchPropertyOf(gsc, site);
   if (!property?.dataThrough) return { lately: [], paths: [], clicksInYear: new Map(), isWholeYear: false };
   const { sourceId, filterScope, dataThrough } = property;
-  const pagesSince = (startDate: string) =>
-    samePages(site, getWindowPages(gsc, siteUid, startDate, dataThrough, { sourceId }));
-  const lately = pagesSince(addDays(dataThrough, 1 - SEARCHED_DAYS)).slice(0, MOST_PAGES);
+  const storedSince = (startDate: string) =>
+    getWindowPages(gsc, siteUid, startDate, dataThrough, { sourceId });
+  const lately = samePages(site, storedSince(addDays(dataThrough, 1 - SEARCHED_DAYS))).slice(0, MOST_PAGES);
   const yearAgo = addDays(dataThrough, 1 - YEAR_DAYS);
-  const clicked = pagesSince(yearAgo).filter(({ clicks }) => clicks > 0);
+  const listed = ofYear && [...readRows(ofYear)].map(({ keys, ...row }) => ({ ...row, page_url: keys[0]! }));
+  const clicked = samePages(site, listed ?? storedSince(yearAgo)).filter(({ clicks }) => clicks > 0);
   const visits = Map.groupBy(clicked, ({ path }) => pageKey(new URL(site.url).origin + path));
   const { coveredFrom } = getCoverage(gsc, sourceId, filterScope);
   return {
     lately,
     paths: [...new Set([...lately, ...clicked].map(({ path }) => path))].slice(0, MOST_PAGES),
     clicksInYear: new Map([...visits].map(([key, same]) => [key, sumOf(same, ({ clicks }) => clicks)])),
-    isWholeYear: coveredFrom !== null && coveredFrom <= yearAgo,
+    isWholeYear: ofYear !== null || (coveredFrom !== null && coveredFrom <= yearAgo),
   };
 }
 
 /** Search Console counts a page apart under each spelling of its host. The most shown comes first. */
-function samePages(site: SiteRow, rows: readonly WindowPage[]): SearchedPage[] {
+function samePages(site: SiteRow, rows: readonly Omit<WindowPage, 'page_id'>[]): SearchedPage[] {
   const pages = new Map<string, SearchedPage>();
   for (const { page_url, clicks, impressions } of rows) {
     const path = pathOnSite(site, page_url.replace(/#.*/s, ''));

@@ -12,6 +12,9 @@ import { sum } from '#shared/sum.ts';
 import { processorTime } from '#test/support/processor-time.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { refusals } from '#test/world/google/refusals.ts';
+import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
 const HOST = 'northside.com.au';
@@ -300,6 +303,31 @@ test('pages that ask to be left out are told as long as searches led to them wit
   searches('2027-02-04', []);
   pages['/roofs'] = page('Roofs', asks('index'));
   expect(await told()).toEqual([expect.stringMatching('^/scripted ')]);
+});
+
+test('of a new site it also tells of a page that was hidden long ago', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  await signInToGoogle(world);
+  const { stores } = world.service.context;
+  const siteUrl = `sc-domain:${HOST}`;
+  const search = { query: null, page: `https://${HOST}/roofs`, clicks: 3, impressions: 9, position: 2 };
+  const property: StandInProperty = { siteUrl, searches: everyDay('2026-03-01', '2026-03-02', [search]) };
+  world.google.searchConsole.properties.push(property);
+  const pages = {
+    '/': page('Home', '<a href="/roofs">Roofs</a>'),
+    '/roofs': '<meta name="robots" content="noindex">',
+  };
+  const siteUid = siteWith(world, pages, undefined, { gsc_property: siteUrl });
+  activateSource(stores.gsc, siteUid, siteUrl);
+  addSearchDays(stores, siteUid, `https://${HOST}`, { last: '2026-12-04', count: 56, day: () => ({}) });
+  const told = async () => {
+    await world.call('crawl.run', { siteUid, async: false });
+    return listCrawlFindings(stores.workspace, siteUid).filter(({ page_url }) => page_url === search.page);
+  };
+  const hidden = expect.objectContaining({ detail: expect.stringContaining('brought it 6 clicks') });
+  expect(await told()).toContainEqual(hidden);
+  property.refuses = () => refusals.searchNoAccess(siteUrl);
+  expect(await told()).toContainEqual(hidden);
 });
 
 test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {

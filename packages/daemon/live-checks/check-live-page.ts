@@ -83,7 +83,7 @@ export async function checkLivePage(
   const hops = answer.redirects.length;
   const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
   // An error page mostly asks to be left out, and says nothing of the page in whose place it came.
-  const noIndex = mayBeHidden || answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
+  const noIndex = answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
@@ -102,7 +102,7 @@ export async function checkLivePage(
     check('deadAssetsOk', deadAssets.length === 0, deadInWords(deadAssets, assets.length, answer.url)),
     check(
       'robotsAiCrawlersOk',
-      robots !== null && !noIndex,
+      robots !== null && (mayBeHidden || !noIndex),
       noIndex ? noIndexInWords(noIndex) : robots ? `${robots.length} shut out` : 'No robots rules read',
     ),
     ...(expectedH1 === undefined

@@ -51,7 +51,8 @@ test('a page that still asks to be left out of searches has not passed, unless i
   await world.call('crawl.run', { siteUid, async: false });
   world.clock.set('2026-12-08T03:00:00Z');
   const late = await order('Say when we call back', '/thanks');
-  expect(await said('/thanks', late)).toMatchObject({ passed: true });
+  // What the page says is told all the same.
+  expect(await said('/thanks', late)).toMatchObject({ ...failed, passed: true });
   // Nobody had read it by then, or nobody says what it is looked at for.
   expect(await said('/thanks', early)).toMatchObject(failed);
   expect(await said('/thanks')).toMatchObject(failed);

@@ -37,10 +37,10 @@ export function shownTexts(text: string): string[] {
   return [seen, told].map((each) => plainText(decodeHTML(each))).filter((each) => each !== '');
 }
 
-/** Without what nobody sees, and with the plain form of hyphens that don't break and of longer dashes. */
+/** Without what nobody sees, such as the types in data for search engines, and with the plain form of hyphens that don't break and of longer dashes. */
 function plainText(text: string): string {
   return text
     .normalize('NFKC')
-    .replaceAll(/\p{DI}/gu, '')
+    .replaceAll(/\p{DI}|"@type"\s?:\s?"[^"]*"/gu, '')
     .replaceAll(/[\u2010-\u2015\u2212]/g, '-');
 }

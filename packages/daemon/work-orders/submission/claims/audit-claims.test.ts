@@ -455,6 +455,62 @@ test.each([
     + Hot water systems from $1,850
     - Plumbers in Subiaco`,
   ],
+  [
+    {
+      ...{ phone: '02 9000 0000', phone_richmond: '02 9111 1111', phone_red_hill: '02 9222 2222' },
+      ...{ phone_mobile: '0499 111 222' },
+    },
+    `+ Call the Richmond clinic on 02 9111 1111
+    + Our clinics in Richmond and Red Hill: 02 9111 1111
+    + Book your check-up: 02 9222 2222
+    + Call the Richmond clinic on 02 9000 0000
+    + Richmond: 02 9000 0000
+    + Patients in Richmond can text 0499 111 222
+    - Call the Richmond clinic on 02 9222 2222
+    - <h3>Red Hill</h3><p>02 9111 1111</p>`,
+  ],
+  [
+    {
+      ...{ offer: '$50 off your first service', seniors: 'Seniors save $20 on a call-out' },
+      ...{ prices: 'Brake pads under $200, Bedrooms painted $450 to $650, Fence $90' },
+      ...{ prices_2: 'Blind $45', callout_fee: 'No call-out fee in Fremantle' },
+      service_areas: ['Fremantle'],
+    },
+    `+ Get $50 off your first service
+    + Seniors save $20 on a call-out
+    + Brake pads under $200
+    + No call-out fee in Fremantle
+    + <div><p>$450 – $650</p><h3>Bedrooms painted</h3></div><div><p>$90</p><h3>Fence</h3></div>
+    + Bedrooms painted from $450
+    - Your first service costs $50
+    - Brake pads $200
+    - Drains unblocked $0
+    - Bedrooms painted: $250 to $450
+    - Two blinds for $45`,
+  ],
+  [
+    {
+      massage: '30 min $55, 60 min $95',
+      solar: '6.6kW system $4,990, 10kW system $7,490',
+      gutters: 'Single storey $180, double storey $280',
+      prices: '30 min $50, Wills $330, Call-out $89, After-hours call-out $185, Cut $60, Half-day hire $150',
+    },
+    `+ 30 minutes $50
+    + Wills from $330
+    + <h3>60 min massage</h3><p>$95</p>
+    + <h3>10kW solar system</h3><p>$7,490</p>
+    + <h3>Call-out</h3><p>We come the same day.</p><p>$89</p>
+    + <h3>Call-out</h3><p>After hours.</p><p>$185</p>
+    + <h3>Cut.</h3><p>$60</p>
+    + | Cut | 30 min | $60 |
+    + {"itemOffered": {"@type": "Service", "name": "Cut"}, "price": "60.00", "priceCurrency": "AUD"}
+    - <h3>10kW solar system</h3><p>$4,990</p>
+    - <h3>Double storey gutters</h3><p>$180</p>
+    - <h3>Call-out</h3><p>After hours.</p><p>$89</p>
+    - <h3>Perm</h3><p>We also cut.</p><p>$60</p>
+    - Half-day hire $250, full-day hire $150
+    - <tr><td>Call-out</td><td>Cut</td></tr><tr><td>$60</td><td>$89</td></tr>`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -667,6 +723,18 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
     }
     expect(audit().filter(({ status }) => status !== 'verified')).toEqual([]);
   }
+});
+
+test.each([
+  ['Call us on (08) 9335 1234', '(08) 9335 1234'],
+  ['<h3>Crown</h3><p>Book online.</p><p>from $1,450</p>', 'Crown: from $1,450'],
+  ["{ name: 'Crown', price: '$1,450' }", 'Crown, $1,450'],
+  ['No call-out fee in Fremantle', 'No call-out fee in Fremantle'],
+  ['No call-out fee if you go ahead', 'No call-out fee if you go ahead'],
+])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
+  const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  expect(findings[0]!.detail).toContain(`No verified fact backs “${words}”. If it is true, save these words`);
 });
 
 test('what only an unconfirmed fact says is told as such', async () => {

@@ -52,7 +52,9 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
     for (const text of removed) {
-      for (const claim of find(text)) before.add(claim.value, named(claim));
+      for (const claim of find(text)) {
+        for (const end of endsOf(claim)) before.add(end, named(claim));
+      }
     }
     for (const text of added) {
       for (const claim of find(text)) {
@@ -66,7 +68,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         const key = `${category} ${claim.value} ${judgement.status} ${thing}`;
         if (findings.has(key)) continue;
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        if (isDoubted && before.has(claim.value, named(claim))) continue;
+        if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim)))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
         const detail = isNowhere ? doubtInWords(auditor, claim, judgement, taken) : judgement.detail;
@@ -85,6 +87,11 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
     unverifiedCount: count('unverified'),
     findings: all.sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified')),
   };
+}
+
+/** Who wrote "$450 to $650" may also write "from $450". */
+function endsOf({ value }: Said): string[] {
+  return value.split('-');
 }
 
 function doubtOf(unread: string): Finding {
@@ -174,19 +181,20 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       return claimsIn(kind, text.replaceAll(called, ' '));
     },
     judge(claim, another = {}) {
-      if (kind.category === 'price' && isOfTheState(claim)) return null;
+      if (kind.category === 'price' && claim.own.size > 0 && isOfTheState(claim)) return null;
       const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? unconfirmedBy(matchedFactKey!, claim) : judgement;
     },
-    wordings({ extracted, value, text, label }) {
-      const named = `${withoutMarks(label)}: ${extracted}`;
+    wordings({ extracted, value, text, before, behind }) {
+      const isPrice = kind.category === 'price';
       // In data, prices have no sign.
-      const plain = kind.category === 'price' ? ` $${value}` : value;
-      return [extracted, text, named, text.replace(extracted, plain)].map(withoutMarks);
+      const plain = `${before} ${isPrice ? '$' : ''}${value} ${behind}`;
+      // Alone, "No call-out fee" would say more than with "in Fremantle".
+      return [isPrice ? text : extracted, text, plain].map(withoutMarks);
     },
-    named: ({ named }) => named,
+    named: ({ words, before, behind }) => words.union(new Set(`${before} ${behind}`.match(/\d+/g))),
   };
 }
 
@@ -212,22 +220,22 @@ const NET_OF_IT = new RegExp(
 );
 
 /** What the state gives or takes is no price of the business. */
-function isOfTheState({ text, extracted }: Claim): boolean {
-  const [before = '', ...behind] = text.split(extracted);
+function isOfTheState({ before, behind }: Claim): boolean {
   const besides = before.replace(/\bafter [^$]{0,40}?(?:rebates?|incentives?|stcs?)\b/i, ' ');
-  return OF_THE_STATE.test(besides) || OF_THE_STATE.test(behind.join(' ').replaceAll(NET_OF_IT, ' '));
+  return OF_THE_STATE.test(besides) || OF_THE_STATE.test(behind.replaceAll(NET_OF_IT, ' '));
 }
 
-/** As people write it who don't write programs. */
+/** As people write it who don't write programs, and without brackets that lack the other one. */
 function withoutMarks(text: string): string {
   return text
-    .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w))+/g, ' ')
-    .replaceAll(/ (?=[,:])|^[\s,:;&(-]+|[\s,:;&(-]+$/g, '');
+    .replaceAll(/\b(?:name|title|price)["']?\s?[:=]/gi, ' ')
+    .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
+    .replaceAll(/[ ,]+(?=[,:])|^[\s,:;&-]+|[\s,:;&/-]+$/g, '');
 }
 
 function claimsIn(kind: ClaimKind, text: string): Claim[] {
   const found = kind.find(text);
-  const phrases = phrasesOf(text, found, kind.common);
+  const phrases = phrasesOf(text, found, kind);
   return found.map((said, at) => ({
     ...said,
     ...phrases[at]!,

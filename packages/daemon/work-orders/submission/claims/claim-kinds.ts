@@ -79,10 +79,15 @@ const PHONE =
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
-const PRICE = new RegExp(String.raw`(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?${AMOUNT}`, 'gi');
-/** Beside a price it only says what that includes, and on a condition it is none. */
+const AMOUNTS = new RegExp(AMOUNT, 'gi');
+/** Both ends of a range are one price: "$450 to $650" or "between $450 and $650". */
+const PRICE = new RegExp(
+  String.raw`(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?${AMOUNT}(?:(?:\s?(?:-|(?:up )?to)\s?|(?<=\bbetween \$[\d,.]{1,15}) and )\$${AMOUNT})?`,
+  'gi',
+);
+/** Beside a price it only says what that includes. */
 const NO_CALLOUT_FEE =
-  /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$| (?:for|if|on|when|with)\b)/gi;
+  /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
@@ -170,11 +175,13 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
             return isPart ? null : amountOf(found);
           }),
         )
-        .concat(said(text, NO_CALLOUT_FEE, () => '0'))
+        .concat(noFees(text))
         .sort(byPlace),
     stated({ key, label, text }) {
+      const none = noFees(text);
+      if (none.length > 0) return none;
       // "Free in business hours, $180 after hours" is held against its amount.
-      const free = /^(?:free|nil|none|no (?:call[ -]?out )?(?:fee|charge))\b[^$]*$/gi;
+      const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
       if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
         return said(text, free, () => '0');
       const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
@@ -191,7 +198,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     common:
       wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
       lowest start starts starting total flat fixed upfront gst inc incl including per aud dollar dollars value amount offer
-      list standard basic normal usual max min between up`),
+      list standard basic normal usual max between up`),
   },
 ];
 
@@ -209,6 +216,13 @@ function said(
     const value = toValue(found, text.slice(Math.max(start - 80, 0), start));
     if (value === null) return [];
     return { extracted: written.replaceAll(/\s+/g, ' ').trim(), value, start, end: start + written.length };
+  });
+}
+
+/** "No" is the amount, and "call-out fee" what it is for. */
+function noFees(text: string): Said[] {
+  return said(text, NO_CALLOUT_FEE, () => '0').map((fee) => {
+    return { ...fee, end: fee.start + fee.extracted.indexOf(' ') };
   });
 }
 
@@ -240,8 +254,11 @@ function lettersOf(text: string): string {
   return text.toUpperCase().replaceAll(/[^A-Z\d]/g, '');
 }
 
-function amountOf([, whole, cents = '', times = '']: RegExpExecArray): string {
-  return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
+/** "450", and "450-650" for a range. */
+function amountOf([written]: RegExpExecArray): string {
+  return Array.from(written.matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
+    return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
+  }).join('-');
 }
 
 /** In months, since a year's warranty is one of twelve months. */

@@ -2,7 +2,8 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
-import { type Phrase, PRICES, phrasesOf, type Said } from './phrases.ts';
+import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { speaksOfPlace } from './suburb-names.ts';
 import { CASES, NUMBERS, tellingWords, wordSet } from './wording.ts';
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
@@ -23,8 +24,8 @@ export interface Statement {
   sizes: ReadonlySet<string>;
   /** Its key and what stands around its value, as they are written. */
   about: string;
-  /** Which of several it is of, such as the full service. */
-  which: ReadonlySet<string>;
+  /** What its amount is, if it is no price. */
+  otherThanPrice: string;
   /** Its number may be no price: it backs a claim, and contradicts none. */
   isGuess: boolean;
   /** Its own words, from its key and around its value. */
@@ -33,7 +34,7 @@ export interface Statement {
 
 /** What a list of prices is called tells nothing of each: {"services": [{"name": "Call-out", "price": 89}]}. */
 const LIST =
-  /^(?:services|products|packages|treatments|menu|items|service (?=(?:prices|fees|rates|costs|charges)\b))\b/;
+  /^(?:services|products|packages|treatments|menu|items|service (?=(?:prices|fees|rates|costs|charges)\b))\b|(?<=^(?:prices|callout fee) )\d+\b/;
 
 /** What the facts say that claims of a kind can be held against. */
 export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
@@ -44,14 +45,13 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const named = `${fact.key} ${fact.label}`;
     const called = kind.category === 'price' ? named.replace(LIST, '') : named;
     const keyWords = tellingWords(called, kind.common);
-    const phrases = phrasesOf(fact.text, stated, kind.common);
-    return stated.flatMap(({ value, extracted }, at) => {
-      const phrase = phrases[at]!;
-      const before = phrase.text.split(extracted)[0]!;
+    const phrases = phrasesOf(fact.text, stated, kind);
+    return stated.flatMap(({ value }, at) => {
+      const { before, behind, words } = phrases[at]!;
       // "No lifetime warranties" states none, but "Licence No. 48213" does.
       const isNumber = kind.category !== 'warranty' && kind.category !== 'price';
       if (DENIED.test(isNumber ? before.replace(/\bno[\s.:#]*$/i, '') : before)) return [];
-      const inPhrase = phrase.text.replace(extracted, '');
+      const inPhrase = `${before} ${behind}`;
       const about = `${called} ${inPhrase}`;
       return {
         factKey: fact.factKey,
@@ -59,16 +59,16 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
         text: fact.text,
         sizes: sizesIn(keyWords.size > 0 ? called : inPhrase),
         about,
-        which: whichIn(about),
+        otherThanPrice: otherThanPrice({ before, behind }),
         isGuess,
-        name: keyWords.size > 0 ? keyWords : phrase.words,
-        words: keyWords.union(phrase.words),
+        name: keyWords.size > 0 ? keyWords : words,
+        words: keyWords.union(words),
       };
     });
   });
 }
 
-const DENIED = /\b(?:no|not|never|without)\b|n['’]t\b/i;
+const DENIED = /\b(?:no|not|never|without)\b|n['’]t\b|\bwas$/i;
 
 /**
  * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
@@ -101,35 +101,36 @@ export function judgeClaim(
 }
 
 /** Of several, the one that shares most words with the claim. */
-function sameAmount(
-  { value, words, around }: Claim,
-  statements: readonly Statement[],
-): Statement | undefined {
-  const said = words.union(around);
+function sameAmount({ value, words }: Claim, statements: readonly Statement[]): Statement | undefined {
   return statements
     .filter((each) => each.value === value)
-    .toSorted((a, b) => b.words.intersection(said).size - a.words.intersection(said).size)[0];
+    .toSorted((a, b) => b.words.intersection(words).size - a.words.intersection(words).size)[0];
 }
 
 /** The statements that the claim's words are about, those with most of them in common. */
 function namedBy(
   category: ClaimKind['category'],
-  { words, before, around, text, extracted }: Claim,
+  claim: Claim,
   statements: readonly Statement[],
-): Statement[] {
-  const said = category === 'licence' ? words : words.union(around);
-  const sizes = sizesIn(text.replace(extracted, ''));
-  const scores = statements.map((each) => {
-    const shared = each.words.intersection(said).size;
-    // A business has many prices, so one is only named by the whole of its name, with the sizes in it.
-    const isNamed =
-      hasName(said, each) || (said.isSubsetOf(each.name) && each.name.isSubsetOf(said.union(before)));
-    const isWhole = said.size > 0 && each.name.size > 0 && isNamed && each.sizes.isSubsetOf(sizes);
-    if (category === 'price' && !isWhole) return 0;
-    return shared;
-  });
-  const most = Math.max(1, ...scores);
-  return statements.filter((_, at) => scores[at] === most);
+): readonly Statement[] {
+  const said = category === 'licence' ? claim.own : claim.words;
+  const inCommon = ({ words }: Statement) => words.intersection(said).size;
+  const named =
+    category === 'price' ? pricesOf(claim, statements) : statements.filter((each) => inCommon(each) > 0);
+  const most = Math.max(...named.map(inCommon));
+  return named.filter((each) => inCommon(each) === most);
+}
+
+/** A business has many prices, so one is only named by the whole of its name, with the sizes in it. */
+function pricesOf(
+  { words, shared, before, behind }: Claim,
+  statements: readonly Statement[],
+): readonly Statement[] {
+  const sizes = sizesIn(`${before} ${behind}`);
+  const ofSize = statements.filter(({ name, sizes: own }) => name.size > 0 && own.isSubsetOf(sizes));
+  const named = ofSize.filter((each) => hasName(words, each));
+  if (named.length > 0 || words.size === 0) return named;
+  return ofSize.filter(({ name }) => words.isSubsetOf(name) && name.isSubsetOf(words.union(shared)));
 }
 
 function backingOf(
@@ -148,13 +149,19 @@ function backingOf(
       // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
       const isNamed = category === 'phone' || (own && own.words.size > 0);
       // The letters of "EC 10234" say nothing of what it is called here.
-      const called = { ...claim, words: claim.words.difference(wordSet(claim.value.replace(/\d.*/, ''))) };
+      const letters = wordSet(claim.value.replace(/\d.*/, ''));
+      const [itsOwn, words] = [claim.own.difference(letters), claim.words.difference(letters)];
+      const called = { ...claim, own: itsOwn, words };
       const about = namedBy(category, called, statements);
-      const isSwapped = isNamed && about.length > 0 && !about.some(says) && speaksOnlyOf(called, about);
+      // A main number is right for every branch, and that of one also where another is named besides.
+      const isOther = about.every(isOfBranch)
+        ? statements.filter(says).every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
+        : speaksOnlyOf(called, about);
+      const isSwapped = isNamed && about.length > 0 && !about.some(says) && isOther;
       return isSwapped || (own && isOfAnotherTrade(claim, own)) ? undefined : own;
     }
     case 'warranty': {
-      const words = claim.words.union(claim.around);
+      const { words } = claim;
       if (!words.isDisjointFrom(GOODS)) {
         const backing = named.filter((each) => says(each) && !each.words.isDisjointFrom(GOODS));
         // "5 years on panels and inverters" takes both.
@@ -163,7 +170,7 @@ function backingOf(
       }
       if (named.length > 0) return named.every(says) ? named[0] : undefined;
       // Without a word of what it is on, it is the warranty on the work.
-      return claim.words.isSubsetOf(OWN_WORK)
+      return claim.own.isSubsetOf(OWN_WORK)
         ? statements.find(
             (each) => says(each) && (each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES)),
           )
@@ -176,7 +183,7 @@ function backingOf(
       return named.find(
         (each) =>
           says(each) &&
-          (!nearest.isDisjointFrom(each.name) || hasName(nearest, each)) &&
+          !nearest.isDisjointFrom(each.name) &&
           told.intersection(others).isSubsetOf(each.words) &&
           // "Clean $130" says nothing of a barbecue's.
           (!each.name.isSubsetOf(ANY_WORK) ||
@@ -185,6 +192,10 @@ function backingOf(
       );
     }
   }
+}
+
+function isOfBranch({ about }: Statement): boolean {
+  return speaksOfPlace(about);
 }
 
 function contradictedBy(
@@ -201,7 +212,7 @@ function contradictedBy(
   if (named.length > 0) return speaksOnlyOf(claim, named) ? named[0] : undefined;
   // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
   const [only, another] = statements.filter((each) => each.words.size === 0);
-  const isBare = claim.words.union(claim.around).isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
+  const isBare = claim.words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
   if (!only || !isBare) return undefined;
   if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
   const isAlike = sortOf(category, only.value) === sortOf(category, claim.value);
@@ -217,19 +228,20 @@ function hasName(words: ReadonlySet<string>, { name }: Statement): boolean {
   return name.isSubsetOf(words) || (joined.length > 7 && [...words].join('').includes(joined));
 }
 
-function speaksOnlyOf({ words, around }: Claim, named: readonly Statement[]): boolean {
-  return words.union(around).isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
+function speaksOnlyOf({ words }: Claim, named: readonly Statement[]): boolean {
+  return words.isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
 }
 
 /** Whether a price is of the very thing of the fact. One lesson and ten, or the first and the next, have their own. */
 function isSamePrice(claim: Claim, fact: Statement): boolean {
-  const rest = claim.text.replace(claim.extracted, '');
+  const rest = `${claim.before} ${claim.behind}`;
   return (
     claim.value !== '0' &&
-    hasName(claim.words.union(claim.around), fact) &&
+    otherThanPrice(claim) === fact.otherThanPrice &&
+    hasName(claim.words, fact) &&
     speaksOnlyOf(claim, [fact]) &&
     sizesIn(rest).isSubsetOf(fact.sizes) &&
-    whichIn(rest).symmetricDifference(fact.which).size === 0 &&
+    whichIn(rest).symmetricDifference(whichIn(fact.about)).size === 0 &&
     // With and without tax, one price has two amounts.
     !/\bGST\b/i.test(rest)
   );
@@ -242,7 +254,7 @@ const NUMBER = new RegExp(
 );
 
 function sizesIn(text: string): ReadonlySet<string> {
-  return new Set(text.replaceAll(PRICES, ' ').match(NUMBER)?.map(sizeOf));
+  return new Set(text.match(NUMBER)?.map(sizeOf));
 }
 
 function sizeOf(number: string): string {
@@ -255,7 +267,9 @@ function whichIn(text: string): ReadonlySet<string> {
   return new Set(
     text
       .toLowerCase()
-      .match(/\b(?:basic|double|existing|family|first|full|high|local|low|new|quick|single|standard|top)\b/g),
+      .match(
+        /\b(?:basic|double|existing|family|first|full|half|high|local|low|new|quick|single|standard|top)\b/g,
+      ),
   );
 }
 
@@ -267,18 +281,18 @@ const TRADES =
 const CLAIMED_TRADES = TRADES.union(wordSet('refrigeration'));
 
 /** "Electrical licence 48213", where that is the plumbing licence. */
-function isOfAnotherTrade({ text, extracted }: Claim, { words }: Statement): boolean {
+function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): boolean {
+  const [nearest] = `${before} `.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)!;
   // A locksmith has a security licence.
-  const [before = ''] = text.replace(/\blocksmiths?\b/gi, 'security').split(extracted);
-  const trade = tellingWords(
-    `${before.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)![0]} ${extracted}`,
-    NOTHING,
-  ).intersection(CLAIMED_TRADES);
+  const called = `${nearest} ${extracted}`.replaceAll(/\blocksmiths?\b/gi, 'security');
+  const trade = tellingWords(called, NOTHING).intersection(CLAIMED_TRADES);
   return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 
 /** A licence is often written without the letters that it begins or ends with. */
 function isSame(category: ClaimKind['category'], stated: string, claimed: string): boolean {
+  // Who paints bedrooms for "$450 to $650" paints them from $450.
+  if (category === 'price') return claimed.split('-').every((end) => stated.split('-').includes(end));
   if (stated === claimed || category !== 'licence') return stated === claimed;
   const bare = (value: string) => value.replaceAll(/\D/g, '');
   return bare(stated) === bare(claimed) && [stated, claimed].some((value) => /^\d+$/.test(value));
@@ -290,20 +304,24 @@ function sortOf(category: ClaimKind['category'], value: string): string {
   return category === 'licence' ? value.replace(/\d.*/, '') : '';
 }
 
-/** What stands right before or behind an amount that is no price, such as "save" or "off". */
+/** What stands right before or behind an amount that is no price. */
 const BEFORE_OTHERS =
   /\b(?:no|not|never|without|sav(?:e|es|ing)|was|than|over|under|above|below|spend|worth)(?: up to| of)?$|n['’]t .{0,40}$/i;
 const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
+/** What else than a price an amount is: "off" in "$50 off" and "save $50", "under" in "under $200". */
+function otherThanPrice({ before, behind }: Pick<Claim, 'before' | 'behind'>): string {
+  const [word = ''] = BEFORE_OTHERS.exec(before) ?? BEHIND_OTHERS.exec(behind) ?? [];
+  return word.toLowerCase().replace(/^(?:sav.*|discount|less)$/, 'off');
+}
+
 /** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */
-function isOfAnother({ text, extracted }: Claim, fact: Statement): boolean {
-  const [before = '', behind = ''] = text.split(extracted).map((part) => part.trim());
+function isOfAnother(claim: Claim, fact: Statement): boolean {
+  const { text, before, behind } = claim;
   const isNoPrice =
-    BEFORE_OTHERS.test(before) ||
-    BEHIND_OTHERS.test(behind) ||
-    (/\bwaive/i.test(text) && !/\bwaive/i.test(fact.text));
-  const which = whichIn(`${before} ${behind}`);
-  const isAnother = which.size > 0 && fact.which.size > 0 && which.isDisjointFrom(fact.which);
+    otherThanPrice(claim) !== fact.otherThanPrice || (/\bwaive/i.test(text) && !/\bwaive/i.test(fact.text));
+  const [which, ofFact] = [whichIn(`${before} ${behind}`), whichIn(fact.about)];
+  const isAnother = which.size > 0 && ofFact.size > 0 && which.isDisjointFrom(ofFact);
   return (
     isNoPrice ||
     isAnother ||
@@ -314,27 +332,33 @@ function isOfAnother({ text, extracted }: Claim, fact: Statement): boolean {
 
 /** "Ten lessons for $70", where that is the price of one, or "10kW" where it is that of 6.6kW. */
 function isOfSeveral(text: string, { words, about }: Statement): boolean {
-  const sizes = sizesIn(about);
-  const things = words.union(wordSet(about.replaceAll(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/gi, ' ')));
-  const counted = new RegExp(`${NUMBER.source}[\\s-]*([a-z]+)`, 'gi');
-  return [...text.replaceAll(PRICES, ' ').matchAll(counted)].some(([found, thing]) => {
-    const [size] = sizesIn(found);
-    return size !== '1' && !sizes.has(size!) && !wordSet(thing!).isDisjointFrom(things);
-  });
+  const counts = countsIn(about);
+  return [...countsIn(text)].some(
+    ([thing, count]) => count !== (counts.get(thing) ?? (words.has(thing) ? '1' : count)),
+  );
+}
+
+/** How many of what: two bedrooms, 6.6 kW. */
+function countsIn(text: string): ReadonlyMap<string, string> {
+  const counted = new RegExp(`(${NUMBER.source})[\\s-]*([a-z]+)`, 'gi');
+  return new Map(
+    [...text.matchAll(counted)].flatMap(([, count, thing]) =>
+      [...wordSet(thing!)].map((word) => [word, sizeOf(count!)] as const),
+    ),
+  );
 }
 
 const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
 /** These tell more of what stands before them: "Hot water, supplied and installed, from $1,850". */
 const MORE_OF_IT = wordSet(
-  'supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday',
+  'supplied installed fitted delivered done minutes monday tuesday wednesday thursday friday weekday',
 );
 
 /**
  * What a price is for, and what of it stands nearest: in "Taps fixed for $89, no call-out fee" the taps alone, and in
  * "Book a call-out, taps from $89" they are nearest.
  */
-function toldOf({ text, extracted, around }: Claim, common: ReadonlySet<string>) {
-  const [before = '', behind = ''] = text.split(extracted);
+function toldOf({ text, before, behind }: Claim, common: ReadonlySet<string>) {
   const subject = tellingWords(before, common);
   const isSubject = (found: ReadonlySet<string>) => !found.isSubsetOf(MORE_OF_IT.union(CASES));
   const first = (parts: string[]) => parts.map((part) => tellingWords(part, common)).find(isSubject);
@@ -343,7 +367,7 @@ function toldOf({ text, extracted, around }: Claim, common: ReadonlySet<string>)
     const last = first(before.split(/[,:]|\s-\s/).reverse()) ?? subject;
     return { told: subject.union(further), nearest: last.union(further) };
   }
-  const told = tellingWords(text, common).union(around);
+  const told = tellingWords(text, common);
   return { told, nearest: first(behind.split(ASIDE)) ?? told };
 }
 

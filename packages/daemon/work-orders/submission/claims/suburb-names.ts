@@ -40,6 +40,12 @@ const CAPITALS = /^(?:adelaide|brisbane|canberra|darwin|hobart|melbourne|perth|s
 const MOSTLY_THINGS =
   /^(?:austral|casino|civic|emerald|falcon|flagstone|gables|grange|officer|orange|panorama|paradise|plenty|prospect|reservoir|sale|success|sunshine|young)$/;
 
+/** Whether some words name a place in any letters, as the key "phone_surry_hills" does. */
+export function speaksOfPlace(text: string): boolean {
+  const words = text.split(/\s+/);
+  return words.some((_, at) => [1, 2, 3].some((count) => isPlace(words.slice(at, at + count).join(' '))));
+}
+
 /** Whether a place, as it is compared, is called like nobody and nothing else. */
 export function isOnlyPlace(place: string): boolean {
   return !MOSTLY_THINGS.test(place) && !PLACES_LIKE_OTHERS.has(place);

@@ -29,7 +29,7 @@ const SAY_NOTHING =
   let like local locally look made make many me more most my new now of offer offers offering on once one only or our ours
   own please plus professional proud proudly provide provided provides quality quick real reliable right same see set so
   some stand standard such sure team that the their them then there these they this those through to today together top
-  trust trusted us use very want we well what when where which while who why will with within yes
+  trust trusted us use very want we well what when where which while who why with within yes
   you your yours aria class color content currency data default description div double em export false footer function h1 h2
   h3 header heading href html id img import item items key label li link main meta name null object offer p paragraph section
   span string strong style subtitle summary svg table tbody td text th title tr true type ul url value width height br const
@@ -39,6 +39,9 @@ const SAY_NOTHING =
 export const CASES = wordSet(
   `afterhours weekend night saturday sunday holiday emergency urgent commercial pensioner senior hour metre month annual`,
 );
+
+/** These name a thing only where nothing else does: "30 min $55", "Wills $330". */
+const NAMES_ALONE = wordSet('minutes will');
 
 /** A word in one form for all its endings: plumber, plumbers and plumbing. */
 function stem(word: string): string {
@@ -65,5 +68,6 @@ function joined(text: string): string {
 /** What a text speaks of, besides the words that are common where it stands. */
 export function tellingWords(text: string, common: ReadonlySet<string>): Set<string> {
   const words = joined(text.replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')).match(/[a-z]{2,}/g) ?? [];
-  return new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
+  const telling = new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
+  return telling.size > 1 ? telling.difference(NAMES_ALONE) : telling;
 }

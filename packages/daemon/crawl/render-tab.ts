@@ -71,7 +71,10 @@ export class RenderTab {
       const { asked } = showing;
       await pause(LOOK_MS);
       // It answers between its scripts: while they work, or the computer is busy, no time has passed for the page.
-      if (showing.isLoaded) await this.#session.send('Runtime.evaluate', { expression: '0' });
+      if (showing.isLoaded) {
+        const answer = this.#session.send('Runtime.evaluate', { expression: '0' });
+        await Promise.race([answer, pause(latest - performance.now())]);
+      }
       quiet = showing.isLoaded && showing.open === 0 && showing.asked === asked ? quiet + 1 : 0;
     }
     if (!showing.isServed) throw new Error('The browser still shows the page before.');

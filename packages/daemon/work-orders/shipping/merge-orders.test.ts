@@ -47,7 +47,7 @@ test.each([['in one release'], ['one after the other']])(
     repository.commit({ 'menu.md': '# Menu of today\n' });
     await expect(submit(menu, 'menu')).rejects.toMatchObject({
       details: { outOfScope: ['about.md'] },
-      next: expect.stringContaining('a new branch from the base branch'),
+      next: expect.stringContaining('a new branch that begins where the playbook says'),
     });
     repository.commit({ 'about.md': BEFORE['about.md'] });
     expect(await submit(menu, 'menu')).toBe('pr_open');

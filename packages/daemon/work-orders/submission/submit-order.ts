@@ -183,6 +183,6 @@ function refused(outOfScope: string[]): AppError {
     'conflict',
     `The change touches files that this Work Order doesn't allow: ${named}${more}.`,
     { reason: 'out_of_scope', outOfScope },
-    'Bring the rest of the work onto a new branch from the base branch, or have these files allowed under “Allowed Paths” if the work needs them. Then submit it again.',
+    'Bring the rest of the work onto a new branch that begins where the playbook says, or have these files allowed under “Allowed Paths” if the work needs them. Then submit it again.',
   );
 }

@@ -25,7 +25,7 @@ const BRANCH_MOVES: Readonly<Record<BranchMove, string>> = {
     'Nobody can tell now whether the branch is still as it was checked, nor all that it would bring along: the site’s repository or its “origin” can’t be read, or has changed.',
 };
 
-/** What a merge of the branch would bring besides the checked work. */
+/** What a merge by hand would bring besides the checked work. */
 function warningsOf({ branchMove, comesAlong }: BridgeResult<'workOrders.submission'>): ReactNode {
   if (!branchMove && !comesAlong) return null;
   return (
@@ -33,7 +33,8 @@ function warningsOf({ branchMove, comesAlong }: BridgeResult<'workOrders.submiss
       {branchMove && <p>{BRANCH_MOVES[branchMove]}</p>}
       {comesAlong && (
         <p className={styles.along}>
-          The branch also brings these commits along, which were not part of the check:{'\n'}
+          A merge by hand also brings these commits along, which were not part of the check. A release leaves
+          them behind:{'\n'}
           {comesAlong.join('\n')}
         </p>
       )}

@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import type { ChangedFile } from './submitted-change.ts';
+import type { SubmittedFile } from './submitted-change.ts';
 
 const SUBMODULE = '160000';
 
@@ -9,7 +9,7 @@ const SUBMODULE = '160000';
  */
 export function outsideScope(
   globs: readonly string[] | null,
-  files: readonly Pick<ChangedFile, 'path' | 'mode' | 'linksTo'>[],
+  files: readonly Pick<SubmittedFile, 'path' | 'mode' | 'linksTo'>[],
 ): string[] {
   const patterns = globs?.map(patternOf);
   const isInside = (path: string) =>

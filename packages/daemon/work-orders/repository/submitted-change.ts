@@ -12,11 +12,14 @@ export interface ChangedFile {
   path: string;
   /** As git writes it: links and submodules have modes of their own. */
   mode: string;
-  /** Where a link leads; null for everything else. */
-  linksTo: string | null;
   /** The stored contents; null where the file was not there. */
   before: string | null;
   after: string | null;
+}
+
+export interface SubmittedFile extends ChangedFile {
+  /** Where a link leads; null for everything else. */
+  linksTo: string | null;
 }
 
 /** What a branch changes, from the commit that the work started from. */
@@ -24,7 +27,7 @@ export interface SubmittedChange {
   branch: string | null;
   base: string;
   head: string;
-  files: ChangedFile[];
+  files: SubmittedFile[];
 }
 
 export interface Submitted {
@@ -45,7 +48,7 @@ const SUBMODULE = '160000';
 export async function findChange(mirror: Mirror, submitted: Submitted): Promise<SubmittedChange> {
   const { branch, head } = await findHead(mirror, submitted);
   const base = await startOf(mirror, head, submitted);
-  const files = await changedFiles(mirror, base, head);
+  const files = await submittedFiles(mirror, base, head);
   if (files.length > 0) return { branch, base, head, files };
   throw new AppError(
     'conflict',
@@ -138,7 +141,7 @@ export async function withoutOthersWork(
 ): Promise<SubmittedChange> {
   const later = await parting(mirror, change.head, pushedBase(base));
   if (!later || !(await isPartOf(mirror, change.base, later))) return change;
-  return { ...change, base: later, files: await changedFiles(mirror, later, change.head) };
+  return { ...change, base: later, files: await submittedFiles(mirror, later, change.head) };
 }
 
 /** The newest commit that two others have below them; null where there is none. */
@@ -155,8 +158,14 @@ export async function changedFiles(mirror: GitPlace, base: string, head: string)
     const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
     // That of a submodule is a commit, which another repository holds.
     const before = modeBefore === `:${SUBMODULE}` ? null : old;
-    files.push({ path: parts[index + 1]!, mode, linksTo: null, before, after });
+    files.push({ path: parts[index + 1]!, mode, before, after });
   }
+  return files;
+}
+
+async function submittedFiles(mirror: GitPlace, base: string, head: string): Promise<SubmittedFile[]> {
+  const changed = await changedFiles(mirror, base, head);
+  const files = changed.map((file): SubmittedFile => ({ ...file, linksTo: null }));
   const links = files.flatMap((link) => (link.mode === LINK ? { link, object: link.after! } : []));
   let left = LONGEST_LINKS;
   for await (const { file, size, content } of readBlobs(mirror, links)) {

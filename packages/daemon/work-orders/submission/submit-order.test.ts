@@ -241,13 +241,13 @@ test('what an agent commits to the base branch of this computer is checked also 
   }
 });
 
-test('links are read together, and refused where no path is so long', async () => {
-  const { repository, submit } = await orderedWork();
+test('links are read together, and refused where no path is so long, but not for those of others', async () => {
+  const { world, siteUid, repository, id, submit } = await orderedWork();
   const link = (branchName: string, target: string, count: number) => {
     const git = (args: string[], input: string) =>
       execFileSync('git', ['-C', repository.folder, ...args], { input, encoding: 'utf8' }).trim();
     const object = git(['hash-object', '-w', '--stdin'], target);
-    const links = Array.from({ length: count }, (_, at) => `120000 ${object}\tlinks/${at}\n`);
+    const links = Array.from({ length: count }, (_, at) => `120000 ${object}\t${branchName}/${at}\n`);
     repository.git('switch', '-q', '-c', branchName);
     git(['update-index', '--add', '--index-info'], links.join(''));
     repository.git('commit', '-q', '-m', 'Link');
@@ -260,6 +260,9 @@ test('links are read together, and refused where no path is so long', async () =
   }
   link('short', '../src/menu.md', 2_000);
   expect((await submit({ branchName: 'short' })).submission.changedFiles).toHaveLength(2_000);
+  repository.git('push', '-q', 'origin', 'long:main');
+  const { notes } = await world.call('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  expect(notes).toContain('Merges 1 Work Order');
 });
 
 test('a token that works is found among a mass of what only looks like one, while others are answered', async () => {

@@ -1,6 +1,6 @@
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { getAcceptedSubmission, listEarlierHeads } from '#engine/storage/control/work-order-submissions.ts';
+import { getAcceptedSubmission, listOtherHeads } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -33,7 +33,7 @@ export function checkedWork(
   const submission = getAcceptedSubmission(control, id);
   if (!submission?.base_commit || !submission.head_commit) return null;
   const { base_commit: base, head_commit: head, number } = submission;
-  return { title, base, head, number, earlier: listEarlierHeads(control, submission) };
+  return { title, base, head, number, others: listOtherHeads(control, submission) };
 }
 
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */

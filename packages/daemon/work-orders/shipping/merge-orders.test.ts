@@ -91,9 +91,15 @@ test('what a work’s history has taken out again stays out, however later work 
 
 const page = (top: string, end: string) => `${top}\n\nSoup\n\nFish\n\nCake\n\n${end}\n`;
 
-test.each([[['first', 'second']], [['second', 'first']], [['both']]])(
-  'what one order has taken back of another’s stays where releases are merged as %j and rebased',
-  async (releases) => {
+test.each([
+  [['first', 'second'], 'at once'],
+  [['second', 'first'], 'at once'],
+  [['both'], 'at once'],
+  [['first', 'second'], 'in turn'],
+  [['second', 'first'], 'in turn'],
+])(
+  'what one order has taken back of another’s stays where the releases %j are made %s, merged and rebased',
+  async (releases, when) => {
     const { repository, add, submit, ship } = await siteWithAgent({ 'menu.md': page('Old top', 'Old end') });
     const [first, second] = [await add('First'), await add('Second')];
     repository.branch('a', { 'menu.md': page('New top', 'Old end') });
@@ -102,13 +108,16 @@ test.each([[['first', 'second']], [['second', 'first']], [['both']]])(
     repository.commit({ 'menu.md': page('Old top', 'New end') });
     repository.git('switch', '-q', 'main');
     expect(await submit(second, 'b')).toBe('pr_open');
-    for (const [name, ids] of Object.entries({ first: [first], second: [second], both: [second, first] })) {
-      if (!releases.includes(name)) continue;
-      const { branchName } = await ship(...ids);
+    const ids: Record<string, string[]> = { first: [first], second: [second], both: [second, first] };
+    const merge = (name: string) => repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', name);
+    for (const name of releases) {
+      repository.git('push', '-q', 'origin', 'main');
+      const { branchName } = await ship(...ids[name]!);
       repository.git('fetch', '-q');
       repository.git('push', '-q', 'origin', `:${branchName}`, `origin/${branchName}:refs/heads/${name}`);
+      if (when === 'in turn') merge(name);
     }
-    for (const name of releases) repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', name);
+    if (when === 'at once') releases.forEach(merge);
     const all = page('New top', 'New end').trim();
     expect(repository.git('show', 'main:menu.md')).toBe(all);
     // Meanwhile, somebody else has pushed.
@@ -205,14 +214,20 @@ test('work that was begun beside what was never pushed is released once that is'
   const { repository, add, submit, ship } = await siteWithAgent();
   const id = await add('Menu');
   repository.commit({ 'menu.md': '# Menu\nSoup\n' });
-  repository.branch('menu', { 'menu.md': '# Menu\nSoup and bread\n' });
+  repository.git('switch', '-q', '-c', 'menu');
+  for (const line of ['Soup and a roll', 'Soup and bread'])
+    repository.commit({ 'menu.md': `# Menu\n${line}\n` });
+  repository.git('switch', '-q', 'main');
   expect(await submit(id, 'menu')).toBe('pr_open');
   await expect(ship(id)).rejects.toMatchObject({
     details: { reason: 'merge_conflict', files: ['menu.md'] },
     next: expect.stringContaining('Push those first'),
   });
   repository.git('push', '-q', 'origin', 'main');
-  expect((await ship(id)).notes).toContain('and pushed it');
+  const { branchName } = await ship(id);
+  repository.git('fetch', '-q');
+  // So its host marks the pull request as merged.
+  expect(repository.git('branch', '--remotes', '--contains', 'menu')).toBe(`origin/${branchName}`);
 });
 
 test('a conflict names files as people write them', async () => {

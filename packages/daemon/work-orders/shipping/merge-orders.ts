@@ -17,8 +17,8 @@ export interface CheckedWork {
   title: string;
   base: string;
   head: string;
-  /** What was handed in for other orders before. */
-  earlier?: readonly string[];
+  /** What was handed in for other orders. Only who releases the work has to know. */
+  others?: readonly string[];
 }
 
 /** What work changes in a release, from one commit to the next. */
@@ -119,27 +119,23 @@ function strayedFiles(others: Changes, own: Changes, merged: Changes): string[] 
 
 /**
  * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they begin on
- * what is released, follow one another, touch no other files than those that were checked, and are no other order's. What
- * one has taken back of another's would be gone once both are merged.
+ * what is released, follow one another, touch no other files than those that were checked, and lie below no other order's
+ * work. What one has taken back of another's would be gone once both are merged, or rebased.
  */
 async function isPlainLine(
   place: GitPlace,
   start: string,
-  { base, head, earlier = [] }: CheckedWork,
+  { base, head, others }: CheckedWork,
   own: Changes,
 ): Promise<boolean> {
-  if (!(await isPartOf(place, base, start))) return false;
-  const others = await askGit(place, ['rev-list', '--ignore-missing', '--stdin'], {
-    input: [...earlier, `^${start}`].join('\n'),
-  });
-  const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%H %P', head, `^${start}`];
-  // No path begins like the lines that name a commit and its parents.
-  const lines = (await askGit(place, args)).split(/[\0\n]+/).filter(Boolean);
-  return lines.every((line) => {
-    if (!line.startsWith('//')) return own.has(line);
-    const [commit = '', ...parents] = line.slice(2).split(' ');
-    return parents.length === 1 && !others.includes(commit);
-  });
+  if (!others || !(await isPartOf(place, base, start))) return false;
+  const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%P', '--ignore-missing', '--stdin'];
+  const input = [head, ...[start, ...others].map((commit) => `^${commit}`)].join('\n');
+  const lines = (await askGit(place, args, { input })).split(/[\0\n]+/).filter(Boolean);
+  // No path begins like the lines that name a commit's parents.
+  const isParents = (line: string) => line.startsWith('//');
+  const beginsAtBase = lines.findLast(isParents) === `//${base}`;
+  return beginsAtBase && lines.every((line) => (isParents(line) ? !line.includes(' ') : own.has(line)));
 }
 
 function conflictIn(files: string[], title: string, whatFirst: string | null): AppError {

@@ -135,16 +135,16 @@ export function getAcceptedSubmission({ db }: ControlStore, workOrderId: string)
   );
 }
 
-/** The commits that were handed in for other orders of the same site before a submission. */
-export function listEarlierHeads(
+/** The commits that were handed in for the other orders of a submission's site. */
+export function listOtherHeads(
   { db }: ControlStore,
-  { number, work_order_id: workOrderId, site_uid: siteUid }: AcceptedSubmission,
+  { work_order_id: workOrderId, site_uid: siteUid }: WorkOrderSubmissionRow,
 ): string[] {
   const rows = all<{ head_commit: string }>(
     db,
     `SELECT DISTINCT head_commit FROM work_order_submissions
-     WHERE site_uid = :siteUid AND work_order_id <> :workOrderId AND rowid < :number AND head_commit IS NOT NULL`,
-    { siteUid, workOrderId, number },
+     WHERE site_uid = :siteUid AND work_order_id <> :workOrderId AND head_commit IS NOT NULL`,
+    { siteUid, workOrderId },
   );
   return rows.map(({ head_commit }) => head_commit);
 }

@@ -38,6 +38,6 @@ export async function assertClaimsStand(
     'conflict',
     `The release would say what no verified fact backs now. ${doubted.map(({ text }) => text).join(' ')}`,
     { reason: 'claims_doubted', ids: doubted.map(({ id }) => id) },
-    'Bring the facts up to date if they are wrong, then ship the release again. Otherwise choose “Make ready again” on the Work Order, and have an agent correct the words.',
+    'If a fact has ended or is wrong, bring it up to date, then ship the release again. Otherwise choose “Make ready again” on the Work Order, and have an agent correct the words.',
   );
 }

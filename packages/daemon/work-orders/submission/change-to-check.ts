@@ -19,8 +19,8 @@ export interface ChangeToCheck {
 }
 
 /**
- * What a release of the work alone would change if it was made now. Where that can't be made, or has some of the work in it
- * already, the work counts as it was handed in.
+ * What a release of the work alone would change if it was made now. Where none can be made, whatever the reason, the work
+ * counts as it was handed in: releases are held against the facts once more.
  */
 export async function changeToCheck(
   { stores, mirrors }: ServiceContext,
@@ -34,6 +34,7 @@ export async function changeToCheck(
   try {
     const mirror = await mirrors.follow(code);
     const start = await releaseStart(mirror, code, site, getSiteVerification(stores.control, site.site_uid));
+    // Nobody would read what is there already, as where an agent has committed to the base branch.
     const shared = await parting(mirror, head, start.commit);
     if (shared && !(await isPartOf(mirror, shared, base))) return asHandedIn;
     const [released] = await mergeOrders(mirror, code, start, [work]);

@@ -269,6 +269,8 @@ test('looking at an order opens no window that asks for a password', async () =>
   expect(notes).toMatch(/^Merges 1 Work Order.*begins from main as that was fetched last/s);
   const { notes: lateNotes } = await ask('workOrders.bundlePr', { siteUid, workOrderIds: [late.id] });
   expect(lateNotes).toContain(`stay behind, as they are not on the pushed main:\n${unpushed}`);
+  const { comesAlong } = await ask('workOrders.submission', { id: late.id, withBranch: true });
+  expect(comesAlong).toEqual([expect.stringContaining(unpushed)]);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');

@@ -48,7 +48,12 @@ export async function releaseStart(
   );
 }
 
-async function pushedCommit(mirror: Mirror, code: SiteCode, name: string): Promise<string | undefined> {
+/** Where a branch stands that was pushed; undefined where "origin" has none of that name. */
+export async function pushedCommit(
+  mirror: Mirror,
+  code: SiteCode,
+  name: string,
+): Promise<string | undefined> {
   const known = (await commitsIn(mirror, [name])).get(name);
   if (known) return known;
   assertOriginHeard(mirror);

@@ -9,17 +9,11 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
 import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import {
-  commitsIn,
-  OWN_BRANCHES,
-  PUSHED_BRANCHES,
-  pullRefsOf,
-  type Ref,
-  readRefs,
-} from '../../repositories/refs.ts';
+import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '../../repositories/refs.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
+import { pushedCommit } from '../repository/release-start.ts';
 import { requireOrder } from '../require-order.ts';
 import type { CheckedWork } from './merge-orders.ts';
 
@@ -47,8 +41,7 @@ export async function lookAtBranch(
   try {
     const mirror = await mirrors.follow(code);
     const base = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
-    const pushed = pushedBase(base);
-    const into = (await commitsIn(mirror, [pushed])).get(pushed) ?? base.commit;
+    const into = (await pushedCommit(mirror, code, pushedBase(base))) ?? base.commit;
     const branchMove = await branchMoveOf(mirror, order);
     const work = checkedWork(stores.control, order);
     const commits = work && into ? await commitsBelow(mirror, into, [work]) : [];

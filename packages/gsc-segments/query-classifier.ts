@@ -26,9 +26,6 @@ export const LOCAL_INTENT_TERMS: readonly string[] = [
   'local',
 ];
 
-/** Whether somebody asks for what is near, by the words of the search. */
-export const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
-
 /** The brand pattern could not be tried on this query, or took too long on it. */
 const BRAND_UNKNOWN = 'brand_unknown';
 
@@ -71,6 +68,7 @@ export function brandTest({
 }
 
 function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
+  const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
   const namesServiceArea = phraseFinder(serviceAreas);
   const namesPlace = phraseFinder(AUSTRALIAN_PLACES);
   const knowsAreas = serviceAreas.length > 0;

@@ -12,9 +12,10 @@ test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>
   [true, 'nearest physio', ['/north-melbourne/', '/melbourne/', '/st-kilda/', '/mt-waverley/']],
   // No list of suburbs has all.
   [true, 'physio near me', ['/', '/clinics/', '/clinics/kew/', '/clinics/carlton/', '/clinics/balaclava/']],
-  [true, 'physio near me', ['/', '/glen-huntly/'], CHAIN],
   // Google takes a trade alone for a search nearby too.
-  [true, 'physio', ['/glen-huntly/', '/mount-waverley/'], CHAIN],
+  [true, 'physio', ['/', '/fitzroy/', '/carlton/']],
+  [true, 'physio near me', ['/', '/glen-huntly/'], CHAIN],
+  [true, 'physio melbourne', ['/glen-huntly/', '/mount-waverley/'], CHAIN],
   // Merged, these would take the branch's page with them.
   [true, 'physio', ['/fitzroy/', '/sports-physio/', '/physio/'], CHAIN],
   [false, 'physio near me', ['/', '/physio-fitzroy/']],

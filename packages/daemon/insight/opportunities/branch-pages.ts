@@ -2,8 +2,6 @@ import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
-import { wordsOf } from '#gsc-segments/phrases.ts';
-import { hasLocalIntent } from '#gsc-segments/query-classifier.ts';
 import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
 
 /** States and large cities, beside which an address mostly names the suburb too. */
@@ -25,7 +23,8 @@ export function branchPages(
     const places = pages.map((page) => placeIn(page, branches)).filter((place) => place !== undefined);
     const areApart = new Set(places).size === places.length;
     // Whatever a chain is searched for, a branch isn't to give way to its home page.
-    return areApart && (isChain ? places.length > 0 : places.length > 1 && hasLocalIntent(wordsOf(query)));
+    // "Physio" alone asks for what is near too. For "physio melbourne", one page could do in place of one for each suburb.
+    return areApart && (isChain ? places.length > 0 : places.length > 1 && !placeIn(query, branches));
   };
 }
 

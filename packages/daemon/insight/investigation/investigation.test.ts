@@ -117,6 +117,23 @@ test('a decline is followed to its pages and searches, and to the days before th
   ]);
 });
 
+test('a loss that can be chance is followed to a page that is known to be gone', async () => {
+  const { layout, gsc, workspace } = await openWorkspace();
+  const pages = (date: string) => ({ '/': 10, '/prices': date > '2026-11-06' ? 0 : 1 });
+  const siteUid = searchedSite({ gsc, workspace }, 'south', {
+    ...{ last: LAST, count: 56 },
+    day: (date) => ({ clicks: date > '2026-11-06' ? 10 : 11, pages: pages(date) }),
+  });
+  const told = () => {
+    const now = new Date('2026-12-07T00:00:00Z');
+    return investigation({ dataDir: layout.root, gsc, workspace }, { siteUid, now }).next;
+  };
+  expect(told()).toContain('Change nothing');
+  const prices = { siteUid, target: 'url', url: 'https://south.example/prices', httpStatus: 404 } as const;
+  addSiteFetch(workspace, { ...prices, fetchedAt: '2026-12-05T00:00:00Z' });
+  expect(told()).toMatch(/^Begin with \/prices\. The page answers with HTTP 404: bring it back/);
+});
+
 test('nothing is estimated or ranked without every day', async () => {
   const { call, service } = await startWorld();
   const { stores } = service.context;

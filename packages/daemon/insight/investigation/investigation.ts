@@ -10,6 +10,7 @@ import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { pageAddresses, typedPath } from '../../sites/page-address.ts';
+import { pageName } from '../../sites/page-name.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -87,7 +88,15 @@ export function investigation(
   const cause = siteCause(autopsy, whole, queries[0], known, () =>
     longerComparison(stores, site, property, { whole: whole!, periods }),
   );
-  const next = adviceOn(autopsy, cause, known);
+  const missing = new Map(
+    movements.map(({ key }) => [key, missingPageAdvice(workspace, site, key)] as const),
+  );
+  const [worst] = [...missing].filter(([, advice]) => advice);
+  // Nobody is told to change nothing where it is known what became of a page.
+  const next =
+    worst && cause === 'chance' && !known.stillLow
+      ? `Begin with ${pageName(worst[0])}. ${worst[1]}`
+      : adviceOn(autopsy, cause, known);
   const knownOfPages = { ...known, siteCause: cause };
   return {
     ...report,
@@ -98,11 +107,11 @@ export function investigation(
         freeze: freezeOf(movement.key),
       };
       const found = searchAutopsy(movement, stale);
-      const missing = missingPageAdvice(workspace, site, movement.key);
+      const advice = missing.get(movement.key);
       return {
         ...page,
-        next: missing ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
-        autopsy: { ...found, next: missing ?? pageAutopsyAdvice(found, page, knownOfPages) },
+        next: advice ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
+        autopsy: { ...found, next: advice ?? pageAutopsyAdvice(found, page, knownOfPages) },
       };
     }),
     queries,

@@ -134,6 +134,29 @@ test('a loss that can be chance is followed to a page that is known to be gone',
   expect(told()).toMatch(/^Begin with \/prices\. The page answers with HTTP 404: bring it back/);
 });
 
+test.each([
+  [['/fitzroy'], ['/fitzroy']],
+  [['/fitzroy', '/carlton'], []],
+])('the home page of clinics at %j competes with %j for who searches nearby', async (clinics, competing) => {
+  const { layout, gsc, workspace } = await openWorkspace();
+  const siteUid = searchedSite({ gsc, workspace }, 'physio', {
+    ...{ last: LAST, count: 14 },
+    day: (date) => {
+      const home = date >= WEEK ? 2 : 9;
+      const pair = (path: string, clicks: number) => ({
+        ...{ query: 'physio near me', path, clicks, impressions: 100, position: 4 },
+      });
+      const pairs = [pair('/', home), ...clinics.map((path) => pair(path, 5))];
+      return { clicks: home + 5 * clinics.length, pages: { '/': home }, pairs };
+    },
+  });
+  const { pages } = investigation(
+    { dataDir: layout.root, gsc, workspace },
+    { siteUid, days: 7, now: new Date('2026-12-07T00:00:00Z') },
+  );
+  expect(pages[0]!.queries[0]!.competing.map(({ url }) => new URL(url).pathname)).toEqual(competing);
+});
+
 test('nothing is estimated or ranked without every day', async () => {
   const { call, service } = await startWorld();
   const { stores } = service.context;

@@ -59,8 +59,6 @@ export function investigation(
   };
   const isOwn = ownPages(stores, site);
   const areBranches = branchPages(workspace, site);
-  const areRivals = (query: string, page: string, other: string) =>
-    isOwn(other) && !areBranches(query, [page, other]);
   const { movements, ...pageCoverage } = exactPaths
     ? movedPages(
         gsc,
@@ -78,7 +76,7 @@ export function investigation(
   const pairCoverage = comparisonCoverage(gsc, property.sourceId, pairRows, periods);
   const addresses = movements.map(({ key }) => key);
   const lostQueries = coversAll(pairCoverage, days)
-    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, areRivals)
+    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, { isOwn, areBranches })
     : new Map<string, InvestigationPage['queries']>();
   const freezeOf = pageFreezes(releases, today);
   const daily = dailyClicks(gsc, compared);

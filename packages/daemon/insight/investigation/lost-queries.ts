@@ -10,6 +10,11 @@ import { searchMovement } from '../search/query-rankings.ts';
 /** So many other pages are named for a search. */
 const MOST_COMPETING = 3;
 
+interface OtherPages {
+  isOwn(page: string): boolean;
+  areBranches(query: string, pages: readonly string[]): boolean;
+}
+
 /**
  * The three searches that lost each page most clicks, with the site's other pages that Google showed for them in the
  * latest period. By the page's address.
@@ -19,7 +24,7 @@ export function lostQueriesOfPages(
   siteUid: string,
   addresses: string[],
   { previous, current }: TwoPeriods,
-  areRivals: (query: string, page: string, other: string) => boolean,
+  { isOwn, areBranches }: OtherPages,
 ): Map<string, PairedQuery[]> {
   const key = `lost queries ${JSON.stringify([siteUid, addresses, previous, current])}`;
   const { losses, shown } = keptUntilChanged(gsc, key, () => {
@@ -35,15 +40,19 @@ export function lostQueriesOfPages(
   });
   const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
     const pages = new Set([pageKey(loss.page_url)]);
-    return (shown.get(loss.query_id) ?? [])
+    const others = (shown.get(loss.query_id) ?? [])
       .filter(({ page_url }) => {
         const page = pageKey(page_url);
-        const isNew = !pages.has(page) && areRivals(loss.key, loss.page_url, page_url);
+        const isNew = !pages.has(page) && isOwn(page_url);
         pages.add(page);
         return isNew;
       })
       .slice(0, MOST_COMPETING)
       .map(({ page_url: url, clicks, impressions, position }) => ({ url, clicks, impressions, position }));
+    // A home page and one branch could be two pages for the same. Beside other branches they aren't.
+    const areBeside = (rows: typeof others) =>
+      areBranches(loss.key, [loss.page_url, ...rows.map(({ url }) => url)]);
+    return areBeside(others) ? [] : others.filter((other) => !areBeside([other]));
   };
   const found = losses.map((loss) => ({
     page: loss.page_url,

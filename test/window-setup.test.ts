@@ -93,6 +93,19 @@ test('a site that does not answer is an answer, and what is no address is asked 
   expect(await window.getByLabel('Website address').inputValue()).toContain('down.example');
 });
 
+test('the first site is asked for again once it was removed', async () => {
+  const { call, window: open } = await startWorld({ dueTasks: [] });
+  const window = await open();
+  await window.getByRole('button', { name: 'Start', exact: true }).click();
+  await window.getByLabel('Website address').fill('tidewell.example');
+  await window.keyboard.press('Enter');
+  await window.getByRole('heading', { name: 'Tidewell' }).and(window.locator(':focus')).waitFor();
+  const [site] = (await call('sites.list')).sites;
+  await call('sites.delete', { siteUid: site!.site_uid, confirm: `purge ${site!.slug}` });
+  await window.getByText('Your previous site isn’t in this workspace.').waitFor();
+  await window.getByLabel('Website address').waitFor();
+});
+
 test('what came of saving a login is seen where it was typed', async () => {
   const window = await (await startWorld({ dueTasks: [] })).window();
   await window.setViewportSize({ width: 960, height: 640 });

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { AppJob } from '#bridge/records/app-job.ts';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { useNotices } from '../../../acts/notices.ts';
@@ -40,6 +40,11 @@ export function FirstSiteCheck({ guide, address, onAddress }: FirstSiteCheckProp
   const chosen = sites.find(({ site_uid }) => site_uid === firstSiteUid);
   const only = !firstSiteUid && sites.length === 1 ? sites[0] : undefined;
   const site = chosen ?? only ?? created;
+  const isListed = sites.some(({ site_uid }) => site_uid === created?.site_uid);
+  // From then on the list tells whether it is still there.
+  useEffect(() => {
+    if (isListed) setCreated(null);
+  }, [isListed]);
 
   function follow(siteUid: string | null) {
     setCreated(null);

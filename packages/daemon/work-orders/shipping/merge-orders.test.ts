@@ -143,15 +143,32 @@ test('nothing that is said on one page comes onto another that is like it', asyn
     'pr_open',
   ]);
   await expect(ship(sentence, replacement)).rejects.toMatchObject({
-    details: { reason: 'merge_conflict', files: expect.arrayContaining(['fremantle.md']) },
+    details: { reason: 'merge_conflict', files: ['fremantle.md'] },
   });
   const { branchName } = await ship(replacement);
   repository.git('pull', '-q', 'origin', branchName);
   expect(repository.git('show', 'main:cottesloe.md')).toBe(`By the sea\n${text}`.trim());
   repository.git('push', '-q', 'origin', 'main', `:${branchName}`);
-  await expect(ship(sentence)).rejects.toMatchObject({
-    details: { files: expect.arrayContaining(['fremantle.md']) },
-  });
+  // Only what the work itself touches is named, not what somebody may have made of it.
+  await expect(ship(sentence)).rejects.toMatchObject({ details: { files: ['fremantle.md'] } });
+});
+
+test('orders that take away the same page ship together, whatever each puts in its place', async () => {
+  const old = page('Old top', 'Old end');
+  const { repository, add, submit, ship } = await siteWithAgent({ 'old.md': old });
+  const ids: string[] = [];
+  for (const [name, files] of Object.entries({
+    moved: { 'old.md': null, 'moved.md': old },
+    replaced: { 'old.md': null, 'new.md': page('New top', 'Old end') },
+    deleted: { 'old.md': null, 'other.md': 'Other\n' },
+  })) {
+    repository.branch(name, files);
+    ids.push(await add(name));
+    expect(await submit(ids.at(-1)!, name)).toBe('pr_open');
+  }
+  const { branchName } = await ship(...ids);
+  repository.git('pull', '-q', 'origin', branchName);
+  expect(repository.git('ls-files').split('\n')).toEqual(['moved.md', 'new.md', 'other.md']);
 });
 
 test('a release that says what the facts of now don’t back is refused, also as a trial', async () => {

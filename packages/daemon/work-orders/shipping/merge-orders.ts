@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, posix } from 'node:path';
@@ -58,7 +59,8 @@ export async function mergeOrders<Work extends CheckedWork>(
 
 /**
  * Git gets to see only what the work began with and what it ended with: on the way there, it can have added and taken out
- * what nobody has checked.
+ * what nobody has checked. Nor does it see a file that either side has deleted: it would take others like it for that one,
+ * renamed, and put there what was changed in it.
  */
 async function mergeWork(
   place: GitPlace,
@@ -67,28 +69,35 @@ async function mergeWork(
   work: CheckedWork,
 ): Promise<string> {
   const { title, base, head } = work;
+  const [others, own] = await Promise.all([onto, head].map((end) => changesBetween(place, base, end)));
+  const gone = [...others!, ...own!].flatMap(([path, now]) => (now === '' ? path : []));
   const commit = async (files: string, ...parents: string[]) => {
     const args = parents.flatMap((parent) => ['-p', parent]);
     const message = `Merge the Work Order “${title}”`;
-    return (await askGit(place, ['commit-tree', `${files}^{tree}`, ...args, '-m', message])).trim();
+    return (await askGit(place, ['commit-tree', files, ...args, '-m', message])).trim();
   };
-  const begun = await commit(base);
-  const { tree, conflicts } = await mergeTrees(place, await commit(onto, begun), await commit(head, begun));
-  const [others, own, merged] = await Promise.all(
-    [onto, head, tree].map((end) => changesBetween(place, base, end)),
-  );
-  const files = conflicts.length > 0 ? conflicts : strayedFiles(others!, own!, merged!);
+  const [from, ...to] = await Promise.all([base, onto, head].map((end) => filesWithout(place, end, gone)));
+  const begun = await commit(from!);
+  const [one, other] = await Promise.all(to.map((files) => commit(files, begun)));
+  const { tree, conflicts } = await mergeTrees(place, one!, other!);
+  const files = [...gone.filter((path) => others!.get(path) || own!.get(path)), ...conflicts];
   if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
   return commit(tree, onto, ...((await isPlainLine(place, start.commit, work, own!)) ? [head] : []));
+}
+
+async function filesWithout(place: GitPlace, commit: string, paths: readonly string[]): Promise<string> {
+  if (paths.length === 0) return `${commit}^{tree}`;
+  const index = { ...place, env: { ...place.env, GIT_INDEX_FILE: join(place.folder, randomUUID()) } };
+  await askGit(index, ['read-tree', commit]);
+  await askGit(index, ['update-index', '--force-remove', '-z', '--stdin'], { input: paths.join('\0') });
+  return (await askGit(index, ['write-tree'])).trim();
 }
 
 async function mergeTrees(
   place: GitPlace,
   ...sides: [string, string]
 ): Promise<{ tree: string; conflicts: string[] }> {
-  const how = ['--write-tree', '-z', '--name-only', '--no-messages'];
-  // What is new in a folder stays there, though others have renamed all that was in it.
-  const args = ['-c', 'merge.directoryRenames=false', 'merge-tree', ...how, ...sides];
+  const args = ['merge-tree', '--write-tree', '-z', '--name-only', '--no-messages', ...sides];
   const answer = await askGit(place, args).catch((error) => {
     if (error instanceof GitFailure && error.answer) return error.answer;
     throw error;
@@ -104,17 +113,6 @@ type Changes = ReadonlyMap<string, string>;
 async function changesBetween(place: GitPlace, from: string, to: string): Promise<Changes> {
   const files = await changedFiles(place, from, to);
   return new Map(files.map(({ path, mode, after }) => [path, after === null ? '' : `${mode} ${after}`]));
-}
-
-/**
- * Files that hold something else than either side left there, though not both have written them. Git takes a page for one
- * that was renamed where another like it is gone, and puts there what was changed in that one.
- */
-function strayedFiles(others: Changes, own: Changes, merged: Changes): string[] {
-  return [...new Set([others, own, merged].flatMap((changes) => [...changes.keys()]))].filter((path) => {
-    const [one, other, now] = [others.get(path), own.get(path), merged.get(path)];
-    return !(one && other) && [one ?? other, other ?? one].some((left) => left !== now);
-  });
 }
 
 /**

@@ -1,7 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { Turns } from '../../jobs/turns.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
@@ -9,10 +8,6 @@ import { auditWork } from '../submission/claims/audit-work.ts';
 import { claimDoubts } from '../submission/claims/claim-doubts.ts';
 import { groundsOf } from '../submission/claims/grounds.ts';
 import type { Released } from './merge-orders.ts';
-
-/** Each can take 1.5 GB of memory. */
-const MOST_AT_ONCE = 3;
-const audits = new Turns();
 
 /**
  * Refuses a release that would say what the facts of now don't back. They, and what the pages said before, can have changed
@@ -24,15 +19,19 @@ export async function assertClaimsStand(
   mirror: GitPlace,
   works: readonly Released<{ order: WorkOrderRow }>[],
 ): Promise<void> {
-  const doubtsOf = async ({ order, before, after }: Released<{ order: WorkOrderRow }>) => {
-    const work = { mirror: mirror.folder, files: await changedFiles(mirror, before, after) };
-    const doubts = claimDoubts(await auditWork(work, groundsOf(workspace, order, site), stopping));
-    return doubts.length > 0 ? [{ id: order.id, text: `“${order.title}”: ${doubts.join(' ')}` }] : [];
-  };
-  const found = await Promise.all(
-    works.map((work) => audits.take({ audit: MOST_AT_ONCE }, () => doubtsOf(work))),
+  const audits = await auditWork(
+    await Promise.all(
+      works.map(async ({ order, before, after }) => ({
+        work: { mirror: mirror.folder, files: await changedFiles(mirror, before, after) },
+        grounds: groundsOf(workspace, order, site),
+      })),
+    ),
+    stopping,
   );
-  const doubted = found.flat();
+  const doubted = works.flatMap(({ order }, at) => {
+    const doubts = claimDoubts(audits[at]!);
+    return doubts.length > 0 ? [{ id: order.id, text: `“${order.title}”: ${doubts.join(' ')}` }] : [];
+  });
   if (doubted.length === 0) return;
   throw new AppError(
     'conflict',

@@ -76,13 +76,20 @@ async function mergeWork(
     const message = `Merge the Work Order “${title}”`;
     return (await askGit(place, ['commit-tree', files, ...args, '-m', message])).trim();
   };
-  const [from, ...to] = await Promise.all([base, onto, head].map((end) => filesWithout(place, end, gone)));
-  const begun = await commit(from!);
-  const [one, other] = await Promise.all(to.map((files) => commit(files, begun)));
-  const { tree, conflicts } = await mergeTrees(place, one!, other!);
+  const merge = async () => {
+    if (others!.size === 0) return { tree: `${head}^{tree}`, conflicts: [] };
+    const [from, ...to] = await Promise.all([base, onto, head].map((end) => filesWithout(place, end, gone)));
+    const begun = await commit(from!);
+    const [one, other] = await Promise.all(to.map((files) => commit(files, begun)));
+    return mergeTrees(place, one!, other!);
+  };
+  const [{ tree, conflicts }, isPlain] = await Promise.all([
+    merge(),
+    isPlainLine(place, start.commit, work, own!),
+  ]);
   const files = [...gone.filter((path) => others!.get(path) || own!.get(path)), ...conflicts];
   if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
-  return commit(tree, onto, ...((await isPlainLine(place, start.commit, work, own!)) ? [head] : []));
+  return commit(tree, onto, ...(isPlain ? [head] : []));
 }
 
 async function filesWithout(place: GitPlace, commit: string, paths: readonly string[]): Promise<string> {

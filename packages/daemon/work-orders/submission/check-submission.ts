@@ -96,7 +96,7 @@ async function examine(
   const work = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
     : { summary: summary ?? '' };
-  const claimAudit = await auditWork(work, groundsOf(workspace, order, site), signal);
+  const [claimAudit] = await auditWork([{ work, grounds: groundsOf(workspace, order, site) }], signal);
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
@@ -111,7 +111,7 @@ async function examine(
   const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   progress({ done: 3 });
-  return { build, claimAudit, canaryResult, bringFirst: change?.bringFirst ?? null };
+  return { build, claimAudit: claimAudit!, canaryResult, bringFirst: change?.bringFirst ?? null };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */

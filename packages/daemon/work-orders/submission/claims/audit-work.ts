@@ -8,24 +8,26 @@ import type { Grounds } from './grounds.ts';
 /** The files that an agent has changed, with the folder of the mirror that holds them; without a repository only a summary. */
 export type HandedWork = { mirror: string; files: readonly ChangedFile[] } | { summary: string };
 
+export interface WorkToAudit {
+  work: HandedWork;
+  grounds: Grounds;
+}
+
 /**
- * Checks what agents say in their work. A text can be made so that it takes minutes, and neither the service nor its store
- * work, on which the window waits, may stand still for so long. So each check has a thread of its own.
+ * Checks what agents say in their work, one after the other. A text can be made so that it takes minutes, and neither the
+ * service nor its store work, on which the window waits, may stand still for so long. So each call has a thread of its own,
+ * which takes longer to start than most checks.
  */
-export async function auditWork(
-  work: HandedWork,
-  grounds: Grounds,
-  signal: AbortSignal,
-): Promise<ClaimAudit> {
+export async function auditWork(works: readonly WorkToAudit[], signal: AbortSignal): Promise<ClaimAudit[]> {
   // The same file runs from the sources and from a bundle.
   const worker = new Worker(new URL(`./claims-worker${extname(import.meta.url)}`, import.meta.url), {
-    workerData: { work, grounds },
+    workerData: works,
     // Three million lines in another order take 1 GB. What earlier files took is only cleared once there is need.
     resourceLimits: { maxOldGenerationSizeMb: 1500 },
   });
   try {
-    const [audit] = await once(worker, 'message', { signal });
-    return audit;
+    const [audits] = await once(worker, 'message', { signal });
+    return audits;
   } finally {
     await worker.terminate();
   }

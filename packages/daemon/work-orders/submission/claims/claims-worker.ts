@@ -1,13 +1,16 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { ownGitPlace } from '../../../repositories/git-folder.ts';
 import { auditClaims } from './audit-claims.ts';
-import type { HandedWork } from './audit-work.ts';
+import type { WorkToAudit } from './audit-work.ts';
 import { changedTexts } from './changed-text.ts';
-import type { Grounds } from './grounds.ts';
 
-const { work, grounds } = workerData as { work: HandedWork; grounds: Grounds };
-const texts =
-  'summary' in work
-    ? [{ added: work.summary, removed: '' }]
-    : await changedTexts(ownGitPlace(work.mirror), work.files);
-parentPort!.postMessage(auditClaims(texts, grounds));
+const audits: ClaimAudit[] = [];
+for (const { work, grounds } of workerData as readonly WorkToAudit[]) {
+  const texts =
+    'summary' in work
+      ? [{ added: work.summary, removed: '' }]
+      : await changedTexts(ownGitPlace(work.mirror), work.files);
+  audits.push(auditClaims(texts, grounds));
+}
+parentPort!.postMessage(audits);

@@ -167,7 +167,10 @@ test('orders that take away the same page ship together, whatever each puts in i
     expect(await submit(ids.at(-1)!, name)).toBe('pr_open');
   }
   const { branchName } = await ship(...ids);
-  repository.git('pull', '-q', 'origin', branchName);
+  repository.git('fetch', '-q');
+  repository.git('switch', '-q', '--detach', `origin/${branchName}`);
+  // As hosts do it that keep no merges.
+  repository.git('rebase', '-q', '--force-rebase', 'main');
   expect(repository.git('ls-files').split('\n')).toEqual(['moved.md', 'new.md', 'other.md']);
 });
 

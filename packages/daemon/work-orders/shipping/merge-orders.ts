@@ -85,7 +85,8 @@ async function mergeWork(
   };
   const [{ tree, conflicts }, isPlain] = await Promise.all([
     merge(),
-    isPlainLine(place, start.commit, work, own!),
+    // A host that rebases the release puts each commit on what is there, and takes what is like a deleted file for that one.
+    (others!.size === 0 || gone.length === 0) && isPlainLine(place, start.commit, work, own!),
   ]);
   const files = [...gone.filter((path) => others!.get(path) || own!.get(path)), ...conflicts];
   if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));

@@ -457,6 +457,21 @@ test.each([
   ],
   [
     {
+      catering: 'Grazing table $28 per head, canapés $22 per head',
+      prices: 'Face painting $150/hr, Twin room $145 a night, Queen room $165 a night',
+      oven: 'Cleaning $90, door glass $45',
+    },
+    `+ <h3>Canapés</h3><p>From $22 per head</p>
+    + <h3>Face painting</h3><p>$150/hr</p>
+    + <h3>Twin room</h3><p>$145 a night</p><h3>Queen room</h3><p>$165 a night</p>
+    - <h3>Twin room</h3><p>$165 a night</p><h3>Queen room</h3><p>$145 a night</p>
+    - <tr><td>Grazing table</td><td>Canapés</td></tr><tr><td>$28 per head</td><td>$22 per head</td></tr>
+    - Grazing tables with canapés $28 per head
+    - Cleaning $90
+    x Catering with a grazing table $35`,
+  ],
+  [
+    {
       ...{ phone: '02 9000 0000', phone_richmond: '02 9111 1111', phone_red_hill: '02 9222 2222' },
       ...{ phone_mobile: '0499 111 222' },
     },

@@ -28,6 +28,8 @@ export interface Statement {
   otherThanPrice: string;
   /** Its number may be no price: it backs a claim, and contradicts none. */
   isGuess: boolean;
+  /** It is called by its own words, without the topic that its key names. */
+  isPart: boolean;
   /** Its own words, from its key and around its value. */
   words: ReadonlySet<string>;
 }
@@ -53,7 +55,7 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       if (DENIED.test(isNumber ? before.replace(/\bno[\s.:#]*$/i, '') : before)) return [];
       const inPhrase = `${before} ${behind}`;
       const about = `${called} ${inPhrase}`;
-      return {
+      const statement = {
         factKey: fact.factKey,
         value,
         text: fact.text,
@@ -61,9 +63,18 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
         about,
         otherThanPrice: otherThanPrice({ before, behind }),
         isGuess,
+        isPart: false,
         name: keyWords.size > 0 ? keyWords : words,
         words: keyWords.union(words),
       };
+      // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28".
+      const isPart =
+        kind.category === 'price' &&
+        stated.length > 1 &&
+        keyWords.size > 0 &&
+        !words.isSubsetOf(ANY_WORK.union(CASES));
+      if (!isPart) return statement;
+      return [statement, { ...statement, isPart, name: words, sizes: sizesIn(inPhrase) }];
     });
   });
 }
@@ -84,7 +95,8 @@ export function judgeClaim(
   if (backing) {
     return { status: 'verified', matchedFactKey: backing.factKey, detail: 'It matches the verified fact.' };
   }
-  const contradicted = contradictedBy(category, claim, statements, named);
+  const wholes = named.filter(({ isPart }) => !isPart);
+  const contradicted = contradictedBy(category, claim, statements, wholes);
   if (contradicted) {
     const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
     return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
@@ -186,7 +198,7 @@ function backingOf(
           !nearest.isDisjointFrom(each.name) &&
           told.intersection(others).isSubsetOf(each.words) &&
           // "Clean $130" says nothing of a barbecue's.
-          (!each.name.isSubsetOf(ANY_WORK) ||
+          ((!each.isPart && !each.name.isSubsetOf(ANY_WORK)) ||
             told.isSubsetOf(each.words.union(ANY_WORK).union(MORE_OF_IT))) &&
           !isOfAnother(claim, each),
       );

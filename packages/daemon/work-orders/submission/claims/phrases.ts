@@ -42,6 +42,8 @@ const ANOTHER_TERM = /:\s*\w+[\s-]+(?:year|month)s?\b/i;
 /** With nothing but these, a number or a term stands by itself. */
 const OF_A_FIELD =
   /\b(?:content|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
+/** "Per head" and "/m²" tell how much of a thing a price buys, and not of which. */
+const PER = /^ ?(?:(?:\/|per\b|an?\b)\s?[a-z]+|each\b|pp\b|p\/h\b)/i;
 const CASES_AND_LENGTHS = CASES.union(wordSet('minutes'));
 
 /**
@@ -54,14 +56,21 @@ export function phrasesOf(
   { category, common }: Pick<ClaimKind, 'category' | 'common'>,
 ): Phrase[] {
   const speaksOf = (part: string) => tellingWords(part, common);
-  const pieces = piecesOf(text, said, speaksOf);
-  const owns = pieces.map(({ from, to }) => speaksOf(text.slice(from, to)));
   const isPrice = category === 'price';
+  const amounts = said.map(({ start, end }) => {
+    const [per = ''] = (isPrice && PER.exec(text.slice(end, end + 20))) || [];
+    return { start, end: end + per.length };
+  });
+  const pieces = piecesOf(text, amounts, speaksOf);
+  /** What is said with each besides. */
+  const names = pieces.map(({ from, to }, at) =>
+    speaksOf(`${text.slice(from, amounts[at]!.start)} ${text.slice(amounts[at]!.end, to)}`),
+  );
   /** Under names that stand side by side, nobody can tell which of several prices is whose. */
   const isInRow = (one: number) =>
-    owns[one]?.size === 0 &&
-    owns[one + 1]?.size === 0 &&
-    !/[a-z]/i.test(text.slice(said[one]!.end, said[one + 1]!.start));
+    names[one]?.size === 0 &&
+    names[one + 1]?.size === 0 &&
+    !/[a-z]/i.test(text.slice(amounts[one]!.end, amounts[one + 1]!.start));
 
   const isName = (piece: string) => speaksOf(piece).size > 0;
   const isCase = (piece: string) => speaksOf(piece).isSubsetOf(CASES_AND_LENGTHS);
@@ -92,10 +101,10 @@ export function phrasesOf(
   let last: ReadonlySet<string> = new Set();
   return pieces.map(({ from, to, isFurther }, at) => {
     const { start, end } = said[at]!;
-    const own = owns[at]!;
+    const own = speaksOf(text.slice(from, to));
     const [before, behind] = [text.slice(from, start), text.slice(end, to)];
     const isAlone = isPrice
-      ? own.size === 0 && !isInRow(at - 1) && !isInRow(at)
+      ? (isFurther ? own : names[at]!).size === 0 && !isInRow(at - 1) && !isInRow(at)
       : !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
     const name = isAlone ? nameOf(at).trim() : '';
     const heading = isPrice && name ? `${name}: ` : '';
@@ -120,7 +129,11 @@ interface Piece {
   isFurther: boolean;
 }
 
-function piecesOf(text: string, said: readonly Said[], speaksOf: (part: string) => Set<string>): Piece[] {
+function piecesOf(
+  text: string,
+  said: readonly Pick<Said, 'start' | 'end'>[],
+  speaksOf: (part: string) => Set<string>,
+): Piece[] {
   const pieces = said.map(({ start, end }) => {
     return { from: pieceStart(text, start), to: pieceEnd(text, end), isFurther: false };
   });

@@ -1,4 +1,5 @@
 import type { ClaimKind } from './claim-kinds.ts';
+import { speaksOfPlace } from './suburb-names.ts';
 import { CASES, tellingWords, wordSet } from './wording.ts';
 
 /** Something that a text says, where it stands. */
@@ -97,6 +98,12 @@ export function phrasesOf(
     const [ownAbove, ownBelow] = [earlier.split(ENTRY_ENDS).at(-1)!, later.split(ENTRY_ENDS)[0]!];
     return nameIn(undescribed(ownAbove), to, undescribed(ownBelow)) || nameIn(earlier, to, later);
   };
+  /** The place of the branch on whose card a number stands, which may have its address and hours in between. */
+  const placeAbove = (at: number) => {
+    const { from } = pieces[at]!;
+    const earlier = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0), from);
+    return earlier.split(PIECE_ENDS).findLast(speaksOfPlace) ?? '';
+  };
 
   let last: ReadonlySet<string> = new Set();
   return pieces.map(({ from, to, isFurther }, at) => {
@@ -106,7 +113,8 @@ export function phrasesOf(
     const isAlone = isPrice
       ? (isFurther ? own : names[at]!).size === 0 && !isInRow(at - 1) && !isInRow(at)
       : !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
-    const name = isAlone ? nameOf(at).trim() : '';
+    const branch = category === 'phone' && own.size === 0 ? placeAbove(at) : '';
+    const name = branch || (isAlone ? nameOf(at).trim() : '');
     const heading = isPrice && name ? `${name}: ` : '';
     const shared = isFurther ? last : new Set<string>();
     // "Call-out $89, or $180 after hours" speaks of one thing twice.

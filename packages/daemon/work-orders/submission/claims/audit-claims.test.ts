@@ -135,6 +135,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Our work is guaranteed for seven (7) years
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
+  Call-out $89 (Mon-Fri), $180 after hours
   With over 25 years behind us, a call-out costs just $89, with no hidden fees
   <tr><td>Call-out</td><td>$89</td></tr><tr><td>Blocked drain</td><td>$165</td></tr>
   <li>$89 call-out</li><li>$165 blocked drain</li>
@@ -482,7 +483,9 @@ test.each([
     + Richmond: 02 9000 0000
     + Patients in Richmond can text 0499 111 222
     - Call the Richmond clinic on 02 9222 2222
-    - <h3>Red Hill</h3><p>02 9111 1111</p>`,
+    - <h3>Red Hill</h3><p>02 9111 1111</p>
+    - <h3>Red Hill</h3><p>12 Church Street</p><p>Call 02 9111 1111</p>
+    + <h3>Red Hill</h3><p>12 Church Street</p><p>Call 02 9222 2222</p>`,
   ],
   [
     {
@@ -744,6 +747,10 @@ test.each([
   ['Call us on (08) 9335 1234', '(08) 9335 1234'],
   ['<h3>Crown</h3><p>Book online.</p><p>from $1,450</p>', 'Crown: from $1,450'],
   ["{ name: 'Crown', price: '$1,450' }", 'Crown, $1,450'],
+  ['<meta name="description" content="Pool cleans from $95">', 'Pool cleans from $95'],
+  ['<Price name="Ute hire" amount="$120" />', 'Ute hire $120'],
+  ['Mowing $55 (small yards), $95 (large yards)', 'Mowing $55 (small yards)'],
+  ['<h3>Red Hill</h3><p>Phone 02 9222 2222</p>', 'Red Hill: Phone 02 9222 2222'],
   ['No call-out fee in Fremantle', 'No call-out fee in Fremantle'],
   ['No call-out fee if you go ahead', 'No call-out fee if you go ahead'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {

@@ -9,6 +9,7 @@ import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from '
 import { phrasesOf, type Said } from './phrases.ts';
 import { shownTexts } from './shown-text.ts';
 import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
+import { speaksOfPlace } from './suburb-names.ts';
 
 /** What a change says that wasn't said before, and what it took away. */
 export interface ChangedText {
@@ -191,8 +192,10 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       const isPrice = kind.category === 'price';
       // In data, prices have no sign.
       const plain = `${before} ${isPrice ? '$' : ''}${value} ${behind}`;
-      // Alone, "No call-out fee" would say more than with "in Fremantle".
-      return [isPrice ? text : extracted, text, plain].map(withoutMarks);
+      // Alone, "No call-out fee" would say more than with "in Fremantle", and a branch's number would be that of all.
+      const saysMore = isPrice || (kind.category === 'phone' && speaksOfPlace(text));
+      const texts = [saysMore ? text : extracted, text, plain];
+      return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
     named: ({ words, before, behind }) => words.union(new Set(`${before} ${behind}`.match(/\d+/g))),
   };
@@ -225,12 +228,17 @@ function isOfTheState({ before, behind }: Claim): boolean {
   return OF_THE_STATE.test(besides) || OF_THE_STATE.test(behind.replaceAll(NET_OF_IT, ' '));
 }
 
+/** Without the names of tags and of what they hold, which in some data tell what a number is. */
+function withoutCode(text: string): string {
+  return text.replaceAll(/<(?:meta\b[^<>]*?content=|\w+)|\b[\w-]+=(?=["'{])|"[\w-]+"\s?:/g, ' ');
+}
+
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 function withoutMarks(text: string): string {
   return text
     .replaceAll(/\b(?:name|title|price)["']?\s?[:=]/gi, ' ')
     .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
-    .replaceAll(/[ ,]+(?=[,:])|^[\s,:;&-]+|[\s,:;&/-]+$/g, '');
+    .replaceAll(/[ ,]+(?=[,:])|(?<=:),|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }
 
 function claimsIn(kind: ClaimKind, text: string): Claim[] {

@@ -35,7 +35,7 @@ const NEAR = 240;
 /** A full stop ends a sentence, except after words that are mostly cut short. */
 const PIECE_ENDS =
   /[\n;|•·!?{}]|(?<!\b(?:lic|nos?|inc|incl|excl|approx|ph|tel|mob|vs|min|max|hrs?|yrs?|st|pty|ltd))\.(?=\s|["'<]|$)/gi;
-const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
+const SPLITS = /,|\((?![^()]*\))|&|\/|\b(?:and|or|plus|then|but)\b/gi;
 /** "Mobile:" or "After hours:" right before a number is its own, with no comma before it either. */
 const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
 /** "Parts: 2 years" below "Warranty: 7 years" is no name for that, but has a term of its own. */
@@ -113,9 +113,9 @@ export function phrasesOf(
     const isAlone = isPrice
       ? (isFurther ? own : names[at]!).size === 0 && !isInRow(at - 1) && !isInRow(at)
       : !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
-    const branch = category === 'phone' && own.size === 0 ? placeAbove(at) : '';
+    const branch = category === 'phone' && own.size === 0 ? placeAbove(at).trim() : '';
     const name = branch || (isAlone ? nameOf(at).trim() : '');
-    const heading = isPrice && name ? `${name}: ` : '';
+    const heading = branch || (isPrice && name) ? `${name}: ` : '';
     const shared = isFurther ? last : new Set<string>();
     // "Call-out $89, or $180 after hours" speaks of one thing twice.
     last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;

@@ -638,6 +638,24 @@ test.each([
   expect(await doubts(before.replace(name, `Any ${name.toLowerCase()}`))).toEqual([]);
 });
 
+test.each([
+  '<div><h3>NAME</h3><p>Up to 4 people, within 2 hours</p><p>PRICE</p></div>',
+  '### NAME\n\nOur most popular choice\n\nPRICE\n',
+  "{\n  name: 'NAME',\n  text: 'With every cut',\n  price: 'PRICE',\n},\n",
+  '{\n  "name": "NAME",\n  "description": "With every cut",\n  "price": "PRICE"\n},\n',
+])('what describes a thing on its card is no name of it: %s', (card) => {
+  const facts = { prices: 'Cut $55, Beard trim $30, 60 min massage $95' };
+  const statuses = (...prices: string[]) => {
+    const cards = ['Cut', 'Beard trim', '60 min massage'].map((name, at) =>
+      card.replace('NAME', name).replace('PRICE', () => prices[at]!),
+    );
+    const added = `## Treatments and jobs\n${cards.join('')}`;
+    return auditClaims([{ added, removed: '' }], { ...grounds, facts }).findings.map(({ status }) => status);
+  };
+  expect(statuses('$55', '$30', '$95')).toEqual(['verified', 'verified', 'verified']);
+  expect(statuses('$30', '$95', '$55')).not.toContain('verified');
+});
+
 test('a price stays what it was where its name becomes as general as any work, or no longer is', async () => {
   for (const [before, after] of [
     ['Tap repair: $180', 'Repairs: $180'],

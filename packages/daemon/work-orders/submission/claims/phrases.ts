@@ -30,6 +30,8 @@ export interface Phrase {
 const ENTRY_ENDS = /\n\n|-{3}/;
 /** It describes what is named above it. */
 const SENTENCE = /^[^\n\d]*[.!]["',)]*$/gm;
+/** The heading of a card, also in the data that it is made from. */
+const HEADING = /^(?:#|[\s{"'-]*(?:name|title)["']?\s?[:=])/i;
 /** Pages are often stored as one line. */
 const NEAR = 240;
 /** A full stop ends a sentence, except after words that are mostly cut short. */
@@ -88,6 +90,20 @@ export function phrasesOf(
     named = to + below.slice(0, at + 1).join(' ').length;
     return below[at]!;
   };
+  /** What a card is headed with, and what besides tells which of several the price is of, but not what describes it. */
+  const cardName = (above: string, at: number) => {
+    const lines = above.split('\n');
+    const top = lines.findLastIndex((line) => HEADING.test(line) && isName(line));
+    const [, ...below] = text.slice(said[at]!.end, said[at + 1]?.start).split('\n');
+    // The heading of a section has more than one price below it.
+    const isOfSection = said[at + 1] !== undefined && !below.some((line) => HEADING.test(line));
+    if (top === -1 || isOfSection) return '';
+    const telling = CASES_AND_LENGTHS.union(speaksOf(lines[top]!));
+    return lines
+      .slice(top)
+      .filter((line) => speaksOf(line).isSubsetOf(telling))
+      .join(' ');
+  };
   const nameOf = (at: number) => {
     const { from, to } = pieces[at]!;
     const earlier = text.slice(Math.max(from - NEAR, named, said[at - 1]?.end ?? 0), from);
@@ -96,7 +112,11 @@ export function phrasesOf(
       part.replaceAll(SENTENCE, (found) => (isCase(found) ? found : ' '.repeat(found.length)));
     // In an entry of a list, its own words come before those of its neighbours, also where they stand below.
     const [ownAbove, ownBelow] = [earlier.split(ENTRY_ENDS).at(-1)!, later.split(ENTRY_ENDS)[0]!];
-    return nameIn(undescribed(ownAbove), to, undescribed(ownBelow)) || nameIn(earlier, to, later);
+    return (
+      (isPrice && cardName(ownAbove, at)) ||
+      nameIn(undescribed(ownAbove), to, undescribed(ownBelow)) ||
+      nameIn(earlier, to, later)
+    );
   };
   /** The place of the branch on whose card a number stands, which may have its address and hours in between. */
   const placeAbove = (at: number) => {

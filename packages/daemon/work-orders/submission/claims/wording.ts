@@ -3,7 +3,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   // "Call out now" asks for a call.
   [/\bcall(?:-| us )?\s?out (?:now|today|any ?time|us|our|your|the)\b/g, ' '],
   [/\bcall[\s-]?outs?\b/g, 'callout'],
-  [/\b(?:about|within|under|in|takes?) (?:an|one|the) hour\b/g, ' '],
+  [/\b(?:about|within|under|in|takes?) (?:an|one|the|\d+) hours?\b/g, ' '],
   [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
   [/\bgas[\s-]?fit\w*/g, 'gas'],
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],

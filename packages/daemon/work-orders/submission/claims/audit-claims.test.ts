@@ -473,6 +473,22 @@ test.each([
   ],
   [
     {
+      tickets: 'Adults $32, children $19, seniors $26, family $89',
+      prices: 'A4 poster $2, A3 poster $4, Bike service $89, E-bike service $159',
+      ...{ standard: '$95', premium: '$150', fencing: 'Colorbond $85 per metre, timber $70 per metre' },
+    },
+    `+ Seniors $26
+    + Family of 4 $89
+    + <h3>Standard</h3><p>$95</p><h3>Premium</h3><p>$150</p>
+    + A3 poster $4
+    + Colorbond: $85/m
+    - Seniors $32
+    - <h3>Standard</h3><p>$150</p><h3>Premium</h3><p>$95</p>
+    - A4 poster $4
+    - Full bike service $159`,
+  ],
+  [
+    {
       ...{ phone: '02 9000 0000', phone_richmond: '02 9111 1111', phone_red_hill: '02 9222 2222' },
       ...{ phone_mobile: '0499 111 222' },
     },

@@ -4,7 +4,7 @@ import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Phrase, phrasesOf, type Said } from './phrases.ts';
 import { speaksOfPlace } from './suburb-names.ts';
-import { CASES, NUMBERS, tellingWords, wordSet } from './wording.ts';
+import { CASES, NUMBERS, namingWords, tellingWords, wordSet } from './wording.ts';
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
@@ -64,17 +64,18 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
         otherThanPrice: otherThanPrice({ before, behind }),
         isGuess,
         isPart: false,
-        name: keyWords.size > 0 ? keyWords : words,
+        name: keyWords.size > 0 ? keyWords : words.size > 0 ? words : namingWords(called, kind.common),
         words: keyWords.union(words),
       };
-      // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28".
+      // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28". And "Adults $32, seniors $26" has
+      // no senior adults.
+      const own = tellingWords(inPhrase, kind.common);
       const isPart =
         kind.category === 'price' &&
         stated.length > 1 &&
-        keyWords.size > 0 &&
-        !words.isSubsetOf(ANY_WORK.union(CASES));
+        !own.isSubsetOf(keyWords.size > 0 ? ANY_WORK.union(CASES) : ANY_WORK);
       if (!isPart) return statement;
-      return [statement, { ...statement, isPart, name: words, sizes: sizesIn(inPhrase) }];
+      return [statement, { ...statement, isPart, name: own, sizes: sizesIn(inPhrase) }];
     });
   });
 }
@@ -259,9 +260,9 @@ function isSamePrice(claim: Claim, fact: Statement): boolean {
   );
 }
 
-/** Also the kilowatts in "13kW", and the cubic metres in "4m3". */
+/** Also the kilowatts in "13kW", the cubic metres in "4m3", and what goes by a letter with a number, such as "A4". */
 const NUMBER = new RegExp(
-  `\\b(?:\\d+(?:\\.\\d+)?(?=[a-z]{0,4}[23]?\\b)|(?:${NUMBERS.slice(1).join('|')})\\b)`,
+  `\\b(?:[a-z]?\\d+(?:\\.\\d+)?(?=[a-z]{0,4}[23]?\\b)|(?:${NUMBERS.slice(1).join('|')})\\b)`,
   'gi',
 );
 
@@ -271,7 +272,7 @@ function sizesIn(text: string): ReadonlySet<string> {
 
 function sizeOf(number: string): string {
   const at = NUMBERS.indexOf(number.toLowerCase());
-  return at === -1 ? number : String(at);
+  return at === -1 ? number.toLowerCase() : String(at);
 }
 
 /** Small words that nothing is told by, except which of several is meant. */
@@ -379,7 +380,7 @@ function toldOf({ text, before, behind }: Claim, common: ReadonlySet<string>) {
     const last = first(before.split(/[,:]|\s-\s/).reverse()) ?? subject;
     return { told: subject.union(further), nearest: last.union(further) };
   }
-  const told = tellingWords(text, common);
+  const told = namingWords(text, common);
   return { told, nearest: first(behind.split(ASIDE)) ?? told };
 }
 

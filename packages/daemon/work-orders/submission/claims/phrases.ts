@@ -1,6 +1,6 @@
 import type { ClaimKind } from './claim-kinds.ts';
 import { speaksOfPlace } from './suburb-names.ts';
-import { CASES, tellingWords, wordSet } from './wording.ts';
+import { CASES, namingWords, tellingWords, wordSet } from './wording.ts';
 
 /** Something that a text says, where it stands. */
 export interface Said {
@@ -75,7 +75,8 @@ export function phrasesOf(
     names[one + 1]?.size === 0 &&
     !/[a-z]/i.test(text.slice(amounts[one]!.end, amounts[one + 1]!.start));
 
-  const isName = (piece: string) => speaksOf(piece).size > 0;
+  const namesOf = (part: string) => (isPrice ? namingWords(part, common) : speaksOf(part));
+  const isName = (piece: string) => namesOf(piece).size > 0;
   const isCase = (piece: string) => speaksOf(piece).isSubsetOf(CASES_AND_LENGTHS);
   /** Up to where the text has named those before. */
   let named = 0;
@@ -144,7 +145,7 @@ export function phrasesOf(
       before: (heading + before).trim(),
       behind: behind.trim(),
       own: last,
-      words: last.union(speaksOf(name)),
+      words: last.size > 0 ? last.union(speaksOf(name)) : namesOf(`${name}: ${text.slice(from, to)}`),
       shared,
     };
   });

@@ -9,7 +9,9 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:business|office|opening|24|round)[\s-]?hours?\b/g, ' '],
   [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
+  [/(?<=\/\s?)m\b/g, 'metre'],
   [/\b(?:mob|cell)\b/g, 'mobile'],
+  [/\be[\s-](?=[a-z]{3})/g, 'e'],
   [/\bmin(?= (?:charge|cost|fee|price|spend)\b)/g, 'minimum'],
   [/\b(?:minutes?|mins)\b/g, 'min'],
 ];
@@ -70,4 +72,13 @@ export function tellingWords(text: string, common: ReadonlySet<string>): Set<str
   const words = joined(text.replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')).match(/[a-z]{2,}/g) ?? [];
   const telling = new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
   return telling.size > 1 ? telling.difference(NAMES_ALONE) : telling;
+}
+
+/** Names in a list of packages or tickets, where nothing else is said with a price. */
+const TIERS = wordSet('basic double family standard');
+
+/** What a price is called: "Standard $95" has a name, and "standard call-out $89" another one. */
+export function namingWords(text: string, common: ReadonlySet<string>): ReadonlySet<string> {
+  const telling = tellingWords(text, common);
+  return telling.size > 0 ? telling : wordSet(text).intersection(TIERS);
 }

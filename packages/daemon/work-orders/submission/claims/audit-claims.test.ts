@@ -136,6 +136,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
   Call-out $89 (Mon-Fri), $180 after hours
+  <h3>After-hours call-out</h3><p>Nights and weekends.</p><p>$180</p>
   With over 25 years behind us, a call-out costs just $89, with no hidden fees
   <tr><td>Call-out</td><td>$89</td></tr><tr><td>Blocked drain</td><td>$165</td></tr>
   <li>$89 call-out</li><li>$165 blocked drain</li>
@@ -473,7 +474,7 @@ test.each([
   ],
   [
     {
-      tickets: 'Adults $32, children $19, seniors $26, family $89',
+      prices_2: 'Adults $32, children $19, seniors $26, family $89',
       prices: 'A4 poster $2, A3 poster $4, Bike service $89, E-bike service $159',
       ...{ standard: '$95', premium: '$150', fencing: 'Colorbond $85 per metre, timber $70 per metre' },
     },

@@ -238,7 +238,7 @@ function withoutMarks(text: string): string {
   return text
     .replaceAll(/\b(?:name|title|price)["']?\s?[:=]/gi, ' ')
     .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
-    .replaceAll(/[ ,]+(?=[,:])|(?<=:),|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
+    .replaceAll(/[ .,]+(?=[,:])|(?<=:),|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }
 
 function claimsIn(kind: ClaimKind, text: string): Claim[] {

@@ -99,7 +99,9 @@ export function phrasesOf(
     // The heading of a section has more than one price below it.
     const isOfSection = said[at + 1] !== undefined && !below.some((line) => HEADING.test(line));
     if (top === -1 || isOfSection) return '';
-    const telling = CASES_AND_LENGTHS.union(speaksOf(lines[top]!));
+    const heading = speaksOf(lines[top]!);
+    // "Nights and weekends" below "After-hours call-out" only describes it.
+    const telling = heading.isDisjointFrom(CASES) ? heading.union(CASES_AND_LENGTHS) : heading;
     return lines
       .slice(top)
       .filter((line) => speaksOf(line).isSubsetOf(telling))

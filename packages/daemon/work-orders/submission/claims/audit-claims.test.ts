@@ -666,8 +666,9 @@ test.each([
     const cards = ['Cut', 'Beard trim', '60 min massage'].map((name, at) =>
       card.replace('NAME', name).replace('PRICE', () => prices[at]!),
     );
-    const added = `## Treatments and jobs\n${cards.join('')}`;
-    return auditClaims([{ added, removed: '' }], { ...grounds, facts }).findings.map(({ status }) => status);
+    const added = `## Treatments and jobs\n${cards.join('')}\nGift cards for $20`;
+    const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+    return findings.filter(({ extracted }) => !extracted.includes('$20')).map(({ status }) => status);
   };
   expect(statuses('$55', '$30', '$95')).toEqual(['verified', 'verified', 'verified']);
   expect(statuses('$30', '$95', '$55')).not.toContain('verified');

@@ -91,14 +91,17 @@ export function phrasesOf(
     named = to + below.slice(0, at + 1).join(' ').length;
     return below[at]!;
   };
+  let levelOfCards: string | undefined;
   /** What a card is headed with, and what besides tells which of several the price is of, but not what describes it. */
   const cardName = (above: string, at: number) => {
     const lines = above.split('\n');
     const top = lines.findLastIndex((line) => HEADING.test(line) && isName(line));
+    if (top === -1) return '';
+    const [level] = /^#*/.exec(lines[top]!)!;
     const [, ...below] = text.slice(said[at]!.end, said[at + 1]?.start).split('\n');
-    // The heading of a section has more than one price below it.
-    const isOfSection = said[at + 1] !== undefined && !below.some((line) => HEADING.test(line));
-    if (top === -1 || isOfSection) return '';
+    // The heading of a section has more than one price below it, and so has that of the last card.
+    if (said[at + 1] && level !== levelOfCards && !below.some((line) => HEADING.test(line))) return '';
+    levelOfCards = level;
     const heading = speaksOf(lines[top]!);
     // "Nights and weekends" below "After-hours call-out" only describes it.
     const telling = heading.isDisjointFrom(CASES) ? heading.union(CASES_AND_LENGTHS) : heading;

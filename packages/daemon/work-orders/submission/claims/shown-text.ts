@@ -7,7 +7,7 @@ const ENTRY_END = /<\/(?:article|li|tr)>/i;
 const PIECE_END =
   /<\/?(?:p|li|tr|h[1-6]|div|section|article|ul|ol|table|header|footer|nav|dl|title)\b[^<>]*>|<br\b[^<>]*>|<\/dd\b[^<>]*>/gi;
 /** Marked as in Markdown. */
-const HEADING = /<h[1-6]\b[^<>]*>/gi;
+const HEADING = /<h([1-6])\b[^<>]*>/gi;
 const CELL_END = /<\/(?:td|th|dt|span|label|button)\b[^<>]*>/gi;
 /** What stands in these is for programs. */
 const FOR_PROGRAMS =
@@ -24,7 +24,7 @@ export function shownTexts(text: string): string[] {
     .split(ENTRY_END)
     .map((entry) =>
       entry
-        .replaceAll(HEADING, '\n# ')
+        .replaceAll(HEADING, (_, level) => `\n${'#'.repeat(level)} `)
         .replaceAll(PIECE_END, '\n')
         .replaceAll(CELL_END, ' ')
         .replaceAll(TAG, '')

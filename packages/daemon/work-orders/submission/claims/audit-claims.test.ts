@@ -464,6 +464,7 @@ test.each([
       oven: 'Cleaning $90, door glass $45',
     },
     `+ <h3>Canapés</h3><p>From $22 per head</p>
+    + <h3>Grazing table</h3><p>$28pp</p>
     + <h3>Face painting</h3><p>$150/hr</p>
     + <h3>Twin room</h3><p>$145 a night</p><h3>Queen room</h3><p>$165 a night</p>
     - <h3>Twin room</h3><p>$165 a night</p><h3>Queen room</h3><p>$145 a night</p>

@@ -197,7 +197,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     },
     common:
       wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
-      lowest start starts starting total flat fixed upfront gst inc incl including per aud dollar dollars value amount offer
+      lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
       list standard basic normal usual max between up`),
   },
 ];

@@ -478,8 +478,10 @@ test.each([
       prices_2: 'Adults $32, children $19, seniors $26, family $89',
       prices: 'A4 poster $2, A3 poster $4, Bike service $89, E-bike service $159',
       ...{ standard: '$95', premium: '$150', fencing: 'Colorbond $85 per metre, timber $70 per metre' },
+      solar_6_6kw: '$4,990',
     },
     `+ Seniors $26
+    + 6.6kW solar from $4,990
     + Family of 4 $89
     + <h3>Standard</h3><p>$95</p><h3>Premium</h3><p>$150</p>
     + A3 poster $4

@@ -59,8 +59,12 @@ function labelsIn(value: unknown): string {
 }
 
 function readable(key: string): string {
-  return key
-    .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
-    .replaceAll(/[^A-Za-z\d]+/g, ' ')
-    .toLowerCase();
+  return (
+    key
+      .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
+      .replaceAll(/[^A-Za-z\d]+/g, ' ')
+      // A key has no other way to write "6.6kW".
+      .replaceAll(/(?<=\b\d) (?=\d[a-z])/gi, '.')
+      .toLowerCase()
+  );
 }

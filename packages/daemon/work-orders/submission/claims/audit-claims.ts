@@ -182,7 +182,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       return claimsIn(kind, text.replaceAll(called, ' '));
     },
     judge(claim, another = {}) {
-      if (kind.category === 'price' && claim.own.size > 0 && isOfTheState(claim)) return null;
+      if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
       const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);

@@ -126,7 +126,7 @@ function namedBy(
   claim: Claim,
   statements: readonly Statement[],
 ): readonly Statement[] {
-  const said = category === 'licence' ? claim.own : claim.words;
+  const said = category === 'licence' ? claim.ownWords : claim.words;
   const inCommon = ({ words }: Statement) => words.intersection(said).size;
   const named =
     category === 'price' ? pricesOf(claim, statements) : statements.filter((each) => inCommon(each) > 0);
@@ -136,14 +136,14 @@ function namedBy(
 
 /** A business has many prices, so one is only named by the whole of its name, with the sizes in it. */
 function pricesOf(
-  { words, shared, before, behind }: Claim,
+  { words, wordsBefore, before, behind }: Claim,
   statements: readonly Statement[],
 ): readonly Statement[] {
   const sizes = sizesIn(`${before} ${behind}`);
   const ofSize = statements.filter(({ name, sizes: own }) => name.size > 0 && own.isSubsetOf(sizes));
   const named = ofSize.filter((each) => hasName(words, each));
   if (named.length > 0 || words.size === 0) return named;
-  return ofSize.filter(({ name }) => words.isSubsetOf(name) && name.isSubsetOf(words.union(shared)));
+  return ofSize.filter(({ name }) => words.isSubsetOf(name) && name.isSubsetOf(words.union(wordsBefore)));
 }
 
 function backingOf(
@@ -163,8 +163,8 @@ function backingOf(
       const isNamed = category === 'phone' || (own && own.words.size > 0);
       // The letters of "EC 10234" say nothing of what it is called here.
       const letters = wordSet(claim.value.replace(/\d.*/, ''));
-      const [itsOwn, words] = [claim.own.difference(letters), claim.words.difference(letters)];
-      const called = { ...claim, own: itsOwn, words };
+      const [ownWords, words] = [claim.ownWords.difference(letters), claim.words.difference(letters)];
+      const called = { ...claim, ownWords, words };
       const about = namedBy(category, called, statements);
       // A main number is right for every branch, and that of one also where another is named besides.
       const isOther = about.every(isOfBranch)
@@ -183,7 +183,7 @@ function backingOf(
       }
       if (named.length > 0) return named.every(says) ? named[0] : undefined;
       // Without a word of what it is on, it is the warranty on the work.
-      return claim.own.isSubsetOf(OWN_WORK)
+      return claim.ownWords.isSubsetOf(OWN_WORK)
         ? statements.find(
             (each) => says(each) && (each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES)),
           )

@@ -12,19 +12,25 @@ export interface Said {
   end: number;
 }
 
+/** What is written with one of the things that a text says. */
 export interface Phrase {
-  /** What is written with it. Where a price stands by itself, its name comes first, such as a heading. */
+  /**
+   * The line, or the part of a sentence, that it stands in: "hot water from $1,850". Where a price stands alone, the
+   * heading or label that names it comes first: "Hot water: $1,850".
+   */
   text: string;
-  /** The parts of that before it and behind it. */
+  /** What of that stands before it, and what behind it. */
   before: string;
   behind: string;
-  /** What the words with it speak of. */
-  own: ReadonlySet<string>;
-  /** The same with those of its name, where it stands by itself. */
+  /** What its own line or part of a sentence speaks of. */
+  ownWords: ReadonlySet<string>;
+  /** The same with the words of what names it, where it stands alone. */
   words: ReadonlySet<string>;
-  /** What the one before it in the same piece speaks of: "Queen mattress $90, king $105" has two mattresses. */
-  shared: ReadonlySet<string>;
+  /** Those of the one before it in the same sentence: in "Queen mattress $90, king $105" both are mattresses. */
+  wordsBefore: ReadonlySet<string>;
 }
+
+type Kind = Pick<ClaimKind, 'category' | 'common'>;
 
 /** So do the heads of tables in Markdown, which are no names of the first row. */
 const ENTRY_ENDS = /\n\n|-{3}/;
@@ -51,135 +57,157 @@ const CASES_AND_LENGTHS = CASES.union(wordSet('minutes'));
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
- * $1,850" each price has its own. What stands by itself is named by what stands around it.
+ * $1,850" each price has its own. What stands alone is named by what stands around it.
  */
-export function phrasesOf(
-  text: string,
-  said: readonly Said[],
-  { category, common }: Pick<ClaimKind, 'category' | 'common'>,
-): Phrase[] {
-  const speaksOf = (part: string) => tellingWords(part, common);
-  const isPrice = category === 'price';
-  const amounts = said.map(({ start, end }) => {
-    const [per = ''] = (isPrice && PER.exec(text.slice(end, end + 20))) || [];
-    return { start, end: end + per.length };
-  });
-  const pieces = piecesOf(text, amounts, speaksOf);
-  /** What is said with each besides. */
-  const names = pieces.map(({ from, to }, at) =>
-    speaksOf(`${text.slice(from, amounts[at]!.start)} ${text.slice(amounts[at]!.end, to)}`),
-  );
-  /** Under names that stand side by side, nobody can tell which of several prices is whose. */
-  const isInRow = (one: number) =>
-    names[one]?.size === 0 &&
-    names[one + 1]?.size === 0 &&
-    !/[a-z]/i.test(text.slice(amounts[one]!.end, amounts[one + 1]!.start));
-
-  const namesOf = (part: string) => (isPrice ? namingWords(part, common) : speaksOf(part));
-  const isName = (piece: string) => namesOf(piece).size > 0;
-  const isCase = (piece: string) => speaksOf(piece).isSubsetOf(CASES_AND_LENGTHS);
-  /** Up to where the text has named those before. */
-  let named = 0;
-  /** The nearest piece above that speaks of something, or else the first below. */
-  const nameIn = (earlier: string, to: number, later: string) => {
-    const above = earlier.split(PIECE_ENDS).filter(isName);
-    // "Call-out", then "After hours.", then "$180" speaks of one thing.
-    if (above.length > 0) return above.slice(above.findLastIndex((piece) => !isCase(piece))).join(' ');
-    const below = later.split(PIECE_ENDS);
-    const at = below.findIndex(isName);
-    if (at === -1 || (category === 'warranty' && ANOTHER_TERM.test(below[at]!))) return '';
-    named = to + below.slice(0, at + 1).join(' ').length;
-    return below[at]!;
-  };
+export function phrasesOf(text: string, said: readonly Said[], kind: Kind): Phrase[] {
+  const pieces = piecesOf(text, said, kind);
+  let wordsBefore: ReadonlySet<string> = new Set();
+  /** Up to here, the text names those before. */
+  let namedUpTo = 0;
   let levelOfCards: string | undefined;
-  /** What a card is headed with, and what besides tells which of several the price is of, but not what describes it. */
-  const cardName = (above: string, at: number) => {
-    const lines = above.split('\n');
-    const top = lines.findLastIndex((line) => HEADING.test(line) && isName(line));
-    if (top === -1) return '';
-    const [level] = /^#*/.exec(lines[top]!)!;
-    const [, ...below] = text.slice(said[at]!.end, said[at + 1]?.start).split('\n');
-    // The heading of a section has more than one price below it, and so has that of the last card.
-    if (said[at + 1] && level !== levelOfCards && !below.some((line) => HEADING.test(line))) return '';
-    levelOfCards = level;
-    const heading = speaksOf(lines[top]!);
-    // "Nights and weekends" below "After-hours call-out" only describes it.
-    const telling = heading.isDisjointFrom(CASES) ? heading.union(CASES_AND_LENGTHS) : heading;
-    return lines
-      .slice(top)
-      .filter((line) => speaksOf(line).isSubsetOf(telling))
-      .join(' ');
-  };
-  const nameOf = (at: number) => {
-    const { from, to } = pieces[at]!;
-    const earlier = text.slice(Math.max(from - NEAR, named, said[at - 1]?.end ?? 0), from);
-    const later = text.slice(to, Math.min(to + NEAR, pieces[at + 1]?.from ?? text.length));
-    const undescribed = (part: string) =>
-      part.replaceAll(SENTENCE, (found) => (isCase(found) ? found : ' '.repeat(found.length)));
-    // In an entry of a list, its own words come before those of its neighbours, also where they stand below.
-    const [ownAbove, ownBelow] = [earlier.split(ENTRY_ENDS).at(-1)!, later.split(ENTRY_ENDS)[0]!];
-    return (
-      (isPrice && cardName(ownAbove, at)) ||
-      nameIn(undescribed(ownAbove), to, undescribed(ownBelow)) ||
-      nameIn(earlier, to, later)
-    );
-  };
-  /** The place of the branch on whose card a number stands, which may have its address and hours in between. */
-  const placeAbove = (at: number) => {
-    const { from } = pieces[at]!;
-    const earlier = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0), from);
-    return earlier.split(PIECE_ENDS).findLast(speaksOfPlace) ?? '';
-  };
-
-  let last: ReadonlySet<string> = new Set();
-  return pieces.map(({ from, to, isFurther }, at) => {
+  return pieces.map(({ from, to, isFurther, words, subject }, at) => {
     const { start, end } = said[at]!;
-    const own = speaksOf(text.slice(from, to));
     const [before, behind] = [text.slice(from, start), text.slice(end, to)];
+    const isPrice = kind.category === 'price';
     const isAlone = isPrice
-      ? (isFurther ? own : names[at]!).size === 0 && !isInRow(at - 1) && !isInRow(at)
+      ? (isFurther ? words : subject).size === 0 &&
+        !areInRow(text, pieces[at - 1], pieces[at]) &&
+        !areInRow(text, pieces[at], pieces[at + 1])
       : !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
-    const branch = category === 'phone' && own.size === 0 ? placeAbove(at).trim() : '';
-    const name = branch || (isAlone ? nameOf(at).trim() : '');
+    const above = text.slice(Math.max(from - NEAR, namedUpTo, said[at - 1]?.end ?? 0), from);
+    const branch = kind.category === 'phone' && words.size === 0 ? placeAbove(above) : '';
+    const card = isPrice && isAlone ? cardAbove(above, kind) : null;
+    // The last card may have more prices below it, as a section has.
+    const isOnCard = card && (card.level === levelOfCards || !isOfSection(text, end, said[at + 1]?.start));
+    if (isOnCard) levelOfCards = card.level;
+    let name = branch || (isOnCard ? card.name : '');
+    if (isAlone && !name) {
+      const below = text.slice(to, Math.min(to + NEAR, pieces[at + 1]?.from ?? text.length));
+      const found = nameAround(above, below, kind);
+      name = found.name.trim();
+      namedUpTo = to + found.endBelow;
+    }
     const heading = branch || (isPrice && name) ? `${name}: ` : '';
-    const shared = isFurther ? last : new Set<string>();
+    const shared = isFurther ? wordsBefore : new Set<string>();
     // "Call-out $89, or $180 after hours" speaks of one thing twice.
-    last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;
+    const ownWords = words.size > 0 && words.isSubsetOf(CASES) ? words.union(shared) : words;
+    wordsBefore = ownWords;
     return {
       text: (heading + text.slice(from, to)).replaceAll(/\s+/g, ' ').trim(),
       before: (heading + before).trim(),
       behind: behind.trim(),
-      own: last,
-      words: last.size > 0 ? last.union(speaksOf(name)) : namesOf(`${name}: ${text.slice(from, to)}`),
-      shared,
+      ownWords,
+      words:
+        ownWords.size > 0
+          ? ownWords.union(tellingWords(name, kind.common))
+          : nameIn(`${name}: ${text.slice(from, to)}`, kind),
+      wordsBefore: shared,
     };
   });
 }
 
+/** Under names that stand side by side, nobody can tell which of the prices below is whose. */
+function areInRow(text: string, one: Piece | undefined, next: Piece | undefined): boolean {
+  if (one?.subject.size !== 0 || next?.subject.size !== 0) return false;
+  return !/[a-z]/i.test(text.slice(one.end, next.start));
+}
+
+/** The place of the branch on whose card a number stands, which may have its address and hours in between. */
+function placeAbove(above: string): string {
+  return above.split(PIECE_ENDS).findLast(speaksOfPlace)?.trim() ?? '';
+}
+
+/** Whether the heading above has more than one price below it. */
+function isOfSection(text: string, end: number, next: number | undefined): boolean {
+  if (next === undefined) return false;
+  const [, ...below] = text.slice(end, next).split('\n');
+  return !below.some((line) => HEADING.test(line));
+}
+
+/** What a card is headed with, and what besides tells which of several its price is of, but not what describes it. */
+function cardAbove(above: string, kind: Kind): { name: string; level: string } | null {
+  const lines = above.split(ENTRY_ENDS).at(-1)!.split('\n');
+  const speaksOf = (line: string) => tellingWords(line, kind.common);
+  const top = lines.findLastIndex((line) => HEADING.test(line) && nameIn(line, kind).size > 0);
+  if (top === -1) return null;
+  const heading = speaksOf(lines[top]!);
+  // "Nights and weekends" below "After-hours call-out" only describes it.
+  const telling = heading.isDisjointFrom(CASES) ? heading.union(CASES_AND_LENGTHS) : heading;
+  const named = lines.slice(top).filter((line) => speaksOf(line).isSubsetOf(telling));
+  return { name: named.join(' ').trim(), level: /^#*/.exec(lines[top]!)![0] };
+}
+
+interface Name {
+  name: string;
+  /** Where it ends in the text below; 0 if it stands above. */
+  endBelow: number;
+}
+
+/** What names a thing that stands alone. The name comes before what describes it: sentences are passed over at first. */
+function nameAround(above: string, below: string, kind: Kind): Name {
+  const undescribed = (part: string) =>
+    part.replaceAll(SENTENCE, (found) => (isCase(found, kind) ? found : ' '.repeat(found.length)));
+  // In an entry of a list, its own words come before those of its neighbours, also where they stand below.
+  const [ownAbove, ownBelow] = [above.split(ENTRY_ENDS).at(-1)!, below.split(ENTRY_ENDS)[0]!];
+  const own = nearestName(undescribed(ownAbove), undescribed(ownBelow), kind);
+  return own.name ? own : nearestName(above, below, kind);
+}
+
+/** The nearest piece above that speaks of something, or else the first below. */
+function nearestName(above: string, below: string, kind: Kind): Name {
+  const isName = (piece: string) => nameIn(piece, kind).size > 0;
+  const named = above.split(PIECE_ENDS).filter(isName);
+  if (named.length > 0) {
+    // "Call-out", then "After hours.", then "$180" speaks of one thing.
+    return { name: named.slice(named.findLastIndex((piece) => !isCase(piece, kind))).join(' '), endBelow: 0 };
+  }
+  const pieces = below.split(PIECE_ENDS);
+  const at = pieces.findIndex(isName);
+  const name = pieces[at] ?? '';
+  if (kind.category === 'warranty' && ANOTHER_TERM.test(name)) return { name: '', endBelow: 0 };
+  return { name, endBelow: pieces.slice(0, at + 1).join(' ').length };
+}
+
+/** The words that can name a thing of this kind. */
+function nameIn(piece: string, { category, common }: Kind): ReadonlySet<string> {
+  return category === 'price' ? namingWords(piece, common) : tellingWords(piece, common);
+}
+
+/** Whether it only says when or for how long, such as "After hours." */
+function isCase(piece: string, { common }: Kind): boolean {
+  return tellingWords(piece, common).isSubsetOf(CASES_AND_LENGTHS);
+}
+
+/** The part of a line or sentence that speaks of one thing said in it. */
 interface Piece {
   from: number;
   to: number;
+  /** Where the thing itself stands in it, a price with its "per head". */
+  start: number;
+  end: number;
   /** Another one comes before it in the same sentence or line. */
   isFurther: boolean;
+  /** What it speaks of. */
+  words: ReadonlySet<string>;
+  /** The same without the thing itself. */
+  subject: ReadonlySet<string>;
 }
 
-function piecesOf(
-  text: string,
-  said: readonly Pick<Said, 'start' | 'end'>[],
-  speaksOf: (part: string) => Set<string>,
-): Piece[] {
-  const pieces = said.map(({ start, end }) => {
-    return { from: pieceStart(text, start), to: pieceEnd(text, end), isFurther: false };
+function piecesOf(text: string, said: readonly Said[], { category, common }: Kind): Piece[] {
+  const pieces = said.map(({ start, end: written }) => {
+    const [per = ''] = (category === 'price' && PER.exec(text.slice(written, written + 20))) || [];
+    const end = written + per.length;
+    return { from: pieceStart(text, start), to: pieceEnd(text, end), start, end, isFurther: false };
   });
   // In "Call-out $89, hot water $1,850" the words between two amounts speak of the second, in "$89 call-out, $1,850 hot
   // water" of the first. Which it is, the first amount of a piece tells.
   let areLabelsFirst = false;
   for (const [at, piece] of pieces.entries()) {
     const before = pieces[at - 1];
-    const { start } = said[at]!;
-    const endBefore = said[at - 1]?.end ?? 0;
+    const { start } = piece;
+    const endBefore = before?.end ?? 0;
     if (!before || endBefore <= piece.from) {
-      areLabelsFirst = speaksOf(text.slice(piece.from, start)).size > 0;
+      areLabelsFirst = tellingWords(text.slice(piece.from, start), common).size > 0;
       continue;
     }
     const between = text.slice(endBefore, start);
@@ -190,7 +218,14 @@ function piecesOf(
     piece.from = Math.min(cut, start);
     piece.isFurther = true;
   }
-  return pieces;
+  return pieces.map((piece) => ({
+    ...piece,
+    words: tellingWords(text.slice(piece.from, piece.to), common),
+    subject: tellingWords(
+      `${text.slice(piece.from, piece.start)} ${text.slice(piece.end, piece.to)}`,
+      common,
+    ),
+  }));
 }
 
 function pieceStart(text: string, at: number): number {

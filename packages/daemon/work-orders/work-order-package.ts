@@ -17,7 +17,7 @@ export function workOrderPackage({ stores }: Stored, id: string): DaemonOutput<'
   const targetUrls = targetsOf(order);
   const playbookMd = playbookText(workspace, site.site_uid, order.playbook_slug);
   // What the check of the work accepts, and nothing else.
-  const { facts } = groundsOf(workspace, order, site);
+  const { facts } = groundsOf(stores, order, site);
   const briefMd = briefForAgents({ stores }, order);
   const fits = roomInAnswer();
   fits({ order, briefMd, playbookMd });

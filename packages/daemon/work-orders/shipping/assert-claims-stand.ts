@@ -14,7 +14,7 @@ import type { Released } from './merge-orders.ts';
  * since the work was checked.
  */
 export async function assertClaimsStand(
-  { stores: { workspace }, stopping }: ServiceContext,
+  { stores, stopping }: ServiceContext,
   site: SiteRow,
   mirror: GitPlace,
   works: readonly Released<{ order: WorkOrderRow }>[],
@@ -23,7 +23,7 @@ export async function assertClaimsStand(
     await Promise.all(
       works.map(async ({ order, before, after }) => ({
         work: { mirror: mirror.folder, files: await changedFiles(mirror, before, after) },
-        grounds: groundsOf(workspace, order, site),
+        grounds: groundsOf(stores, order, site),
       })),
     ),
     stopping,

@@ -73,6 +73,7 @@ export async function checkSubmission(
 interface Found {
   build: BuildVerification;
   claimAudit: ClaimAudit;
+  factsToSave: Record<string, string>;
   canaryResult: CanaryVerifyResult | null;
   /** What helps a build that may lack commits which the work was begun on. */
   bringFirst: string | null;
@@ -96,7 +97,8 @@ async function examine(
   const work = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
     : { summary: summary ?? '' };
-  const [claimAudit] = await auditWork([{ work, grounds: groundsOf(workspace, order, site) }], signal);
+  const [checked] = await auditWork([{ work, grounds: groundsOf(service.stores, order, site) }], signal);
+  const { factsToSave, ...claimAudit } = checked!;
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
@@ -111,13 +113,13 @@ async function examine(
   const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   progress({ done: 3 });
-  return { build, claimAudit: claimAudit!, canaryResult, bringFirst: change?.bringFirst ?? null };
+  return { build, claimAudit, factsToSave, canaryResult, bringFirst: change?.bringFirst ?? null };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { build, claimAudit, canaryResult, bringFirst }: Found,
+  { build, claimAudit, factsToSave, canaryResult, bringFirst }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
@@ -138,7 +140,7 @@ function settle(
   changeSubmission(control, submission.id, {
     status: 'running',
     result: {
-      ...{ build, claimAudit, needsInputReasons },
+      ...{ build, claimAudit, factsToSave, needsInputReasons },
       ...(canaryResult && { canaryUrl: canaryResult.url }),
     },
   });

@@ -121,13 +121,20 @@ test('orders that wait at once ask for a fact under one key, and for another und
     handIn('taps', 'Tap repair $150. Our work has a 10-year warranty.'),
     handIn('drains', 'Blocked drains $250. Our work has a 10-year warranty.'),
   ]);
-  const asked = [...taps.asked, ...drains.asked];
-  expect(asked.map(([, key]) => key).sort()).toEqual(['prices', 'prices_2', 'warranty', 'warranty']);
   expect(await taps.check()).toEqual(taps.asked);
+  // Earlier versions kept the keys only in what the owner reads.
+  world.service.context.stores.control.db.exec(
+    `UPDATE work_order_submissions SET result_json = json_remove(result_json, '$.factsToSave')`,
+  );
+  const gutters = await handIn('gutters', 'Gutter clean $90.');
+  const asked = [...taps.asked, ...drains.asked, ...gutters.asked];
+  expect(asked.map(([, key]) => key).sort()).toEqual([
+    ...['prices', 'prices_2', 'prices_3', 'warranty', 'warranty'],
+  ]);
   for (const [value, factKey] of asked) {
     await world.call('facts.upsert', { siteUid, factKey: factKey!, value, sourceKind: 'owner_confirmed' });
   }
-  expect([await taps.check(), await drains.check()]).toEqual([[], []]);
+  expect([await taps.check(), await drains.check(), await gutters.check()]).toEqual([[], [], []]);
 });
 
 test('work outside the scope is refused and named, whatever way it takes', async () => {

@@ -34,6 +34,8 @@ export interface WorkOrderSubmissionRow {
 export interface SubmissionResult {
   build: BuildVerification;
   claimAudit: ClaimAudit;
+  /** What the owner was asked to save for claims that nothing backed; not in results of earlier versions. */
+  factsToSave?: Record<string, string>;
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */
   canaryUrl?: string;
@@ -120,6 +122,17 @@ export function getLatestSubmission(
     'SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId ORDER BY rowid DESC LIMIT 1',
     { workOrderId },
   );
+}
+
+/** What the latest check of an order's work found, also while the next one runs. */
+export function getLatestResult({ db }: ControlStore, workOrderId: string): SubmissionResult | null {
+  const row = get<{ result_json: string }>(
+    db,
+    `SELECT result_json FROM work_order_submissions WHERE work_order_id = :workOrderId AND result_json IS NOT NULL
+     ORDER BY rowid DESC LIMIT 1`,
+    { workOrderId },
+  );
+  return row && JSON.parse(row.result_json);
 }
 
 /** With its number among all that were handed in, as the times of two can be the same. */

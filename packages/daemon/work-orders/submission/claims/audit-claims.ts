@@ -3,7 +3,6 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { FactValues } from '../../facts-for-claims.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
-import { askToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
 import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
 import { phrasesOf, type Said } from './phrases.ts';
@@ -17,6 +16,11 @@ export interface ChangedText {
   removed: string;
   /** The path of a file that says too much for anybody to check. */
   unread?: string;
+}
+
+/** What was found, and what the owner is asked to save for it, by the keys of the facts. */
+export interface CheckedClaims extends ClaimAudit {
+  factsToSave: Record<string, string>;
 }
 
 type Finding = ClaimAudit['findings'][number];
@@ -38,7 +42,7 @@ interface Auditor<Found extends Said> {
 const MOST_DOUBTS = 200;
 
 /** Holds every business claim of a change against the facts that stand for it. */
-export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
+export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): CheckedClaims {
   const findings = new Map<string, Finding>();
   for (const { unread } of texts) {
     if (unread !== undefined && findings.size < MOST_DOUBTS) findings.set(`file ${unread}`, doubtOf(unread));
@@ -48,6 +52,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
   const removed = texts.flatMap((text) => shownTexts(text.removed));
   const { asked, unconfirmed, facts } = grounds;
   const taken = new Map(Object.entries({ ...asked, ...unconfirmed, ...facts }));
+  const factsToSave: Record<string, string> = {};
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
     const { category, find, judge, named } = auditor;
     // What moves to another page is nothing new, so all that was taken away counts.
@@ -72,7 +77,12 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
         if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim)))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
-        const detail = isNowhere ? doubtInWords(auditor, claim, judgement, taken) : judgement.detail;
+        const fact = isNowhere ? factToSave(auditor, claim, taken) : null;
+        if (fact) {
+          taken.set(fact.key, fact.words);
+          factsToSave[fact.key] = fact.words;
+        }
+        const detail = isNowhere ? doubtInWords(auditor.wordings(claim), judgement, fact) : judgement.detail;
         findings.set(key, { category, extracted: claim.extracted, ...judgement, detail });
       }
     }
@@ -83,6 +93,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
   const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
   const verifiedCount = count('verified');
   return {
+    factsToSave,
     passed: verifiedCount === all.length,
     verifiedCount,
     unverifiedCount: count('unverified'),
@@ -105,16 +116,20 @@ function doubtOf(unread: string): Finding {
   };
 }
 
+interface FactToSave {
+  key: string;
+  words: string;
+}
+
 /**
- * Says which fact would back a claim. Whether it does is tried out, since the same rule will judge it. Saving a fact
- * replaces the one with its key, so each gets a key of its own, and the same words are asked for under one.
+ * The fact that would back a claim, if one can. Whether it does is tried out, since the same rule will judge it. Saving a
+ * fact replaces the one with its key, so each gets a key of its own, and the same words are asked for under one.
  */
-function doubtInWords<Found extends Said>(
+function factToSave<Found extends Said>(
   { factKeys, judge, wordings }: Auditor<Found>,
   claim: Found,
-  { detail }: Judgement,
-  taken: Map<string, unknown>,
-): string {
+  taken: ReadonlyMap<string, unknown>,
+): FactToSave | null {
   const texts = wordings(claim);
   const wordsFor = (key: string) =>
     texts.find(
@@ -125,13 +140,19 @@ function doubtInWords<Found extends Said>(
     let key = name;
     for (let count = 2; taken.has(key) && !wordsFor(key); count += 1) key = `${name}_${count}`;
     const words = wordsFor(key);
-    if (!words) continue;
-    taken.set(key, words);
-    return askToSave(key, words, detail);
+    if (words) return { key, words };
   }
+  return null;
+}
+
+/** Tells of a claim that nothing backs, and what to do about it. */
+function doubtInWords(texts: string[], { detail }: Judgement, fact: FactToSave | null): string {
   const [alone, inSentence = alone] = texts;
-  const claimed = `No verified fact backs “${cutText(inSentence!, 120)}”.`;
-  return [claimed, detail, 'Have it put in other words, or taken out.'].filter(Boolean).join(' ');
+  const claimed = fact?.words ?? cutText(inSentence!, 120);
+  const advice = fact
+    ? `If it is true, save these words under the fact key “${fact.key}”.`
+    : 'Have it put in other words, or taken out.';
+  return [`No verified fact backs “${claimed}”.`, detail, advice].filter(Boolean).join(' ');
 }
 
 /** The claims that a change took away. */

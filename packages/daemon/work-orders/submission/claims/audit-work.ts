@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import { extname } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
+import type { CheckedClaims } from './audit-claims.ts';
 import type { Grounds } from './grounds.ts';
 
 /** The files that an agent has changed, with the folder of the mirror that holds them; without a repository only a summary. */
@@ -18,7 +18,7 @@ export interface WorkToAudit {
  * service nor its store work, on which the window waits, may stand still for so long. So each call has a thread of its own,
  * which takes longer to start than most checks.
  */
-export async function auditWork(works: readonly WorkToAudit[], signal: AbortSignal): Promise<ClaimAudit[]> {
+export async function auditWork(works: readonly WorkToAudit[], signal: AbortSignal): Promise<CheckedClaims[]> {
   // The same file runs from the sources and from a bundle.
   const worker = new Worker(new URL(`./claims-worker${extname(import.meta.url)}`, import.meta.url), {
     workerData: works,

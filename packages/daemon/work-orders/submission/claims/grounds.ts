@@ -1,13 +1,13 @@
-import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { getLatestResult } from '#engine/storage/control/work-order-submissions.ts';
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listActiveWorkOrdersForSite, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { textsIn } from '#shared/texts-in.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
+import type { Stored } from '../../../service-context.ts';
 import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';
 import { factTexts } from './fact-texts.ts';
-import { factsAskedFor } from './fact-to-save.ts';
 
 /** What claims are held against. */
 export interface Grounds {
@@ -29,7 +29,8 @@ const OWN_NAME = /(?<!(?:item|package|product|service|treatment)s?[\s_-]?)name/i
  * What the claims of an order's change may rest on: the facts that stood when it was made, and those that the owner or
  * a register has recorded or corrected since.
  */
-export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: SiteRow): Grounds {
+export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: SiteRow): Grounds {
+  const { workspace } = stores;
   const { site_uid: siteUid, created_at: madeAt } = order;
   const today = standingFacts(workspace, siteUid);
   const still = new Set(today.map(({ fact_key }) => fact_key));
@@ -46,11 +47,7 @@ export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: 
           !Object.hasOwn(facts, fact_key) || JSON.stringify(facts[fact_key]) !== value_json,
       ),
     ),
-    asked: Object.fromEntries(
-      listActiveWorkOrdersForSite(workspace, siteUid)
-        .filter(({ id }) => id !== order.id)
-        .flatMap(({ claim_audit_json }) => factsAskedFor(safeJsonObject(claim_audit_json))),
-    ),
+    asked: askedForOthers(stores, order),
     names: [
       site.name,
       ...factTexts(facts).flatMap(({ factKey, text }) => (OWN_NAME.test(factKey) ? text : [])),
@@ -63,4 +60,16 @@ export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: 
       ...provenJobs(workspace, site, madeAt).map(({ locality }) => locality),
     ],
   };
+}
+
+function askedForOthers({ control, workspace }: Stored['stores'], order: WorkOrderRow): FactValues {
+  const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(({ id }) => id !== order.id);
+  const results = others.flatMap(({ id }) => getLatestResult(control, id) ?? []);
+  return Object.assign({}, ...results.map((each) => each.factsToSave ?? keysQuotedIn(each.claimAudit)));
+}
+
+/** Earlier versions kept the keys only in what the owner reads, so every word in quotation marks may be one. */
+function keysQuotedIn({ findings }: ClaimAudit): FactValues {
+  const quoted = findings.flatMap(({ detail }) => detail.match(/(?<=“)\w+(?=”)/g) ?? []);
+  return Object.fromEntries(quoted.map((key) => [key, null]));
 }

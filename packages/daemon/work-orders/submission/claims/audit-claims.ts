@@ -203,6 +203,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       return claimsIn(kind, text.replaceAll(called, ' '));
     },
     judge(claim, another = {}) {
+      // Under a heading such as "Solar rebates", a price that stands alone is the business's own.
       if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
       const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;

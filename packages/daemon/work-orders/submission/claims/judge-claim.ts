@@ -249,7 +249,6 @@ function speaksOnlyOf({ words }: Claim, named: readonly Statement[]): boolean {
 function isSamePrice(claim: Claim, fact: Statement): boolean {
   const rest = `${claim.before} ${claim.behind}`;
   return (
-    claim.value !== '0' &&
     otherThanPrice(claim) === fact.otherThanPrice &&
     hasName(claim.words, fact) &&
     speaksOnlyOf(claim, [fact]) &&
@@ -322,10 +321,10 @@ const BEFORE_OTHERS =
   /\b(?:no|not|never|without|sav(?:e|es|ing)|was|than|over|under|above|below|spend|worth)(?: up to| of)?$|n['’]t .{0,40}$/i;
 const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
-/** What else than a price an amount is: "off" in "$50 off" and "save $50", "under" in "under $200". */
+/** What else than a price an amount is: "off" in "$50 off", "under" in "under $200". */
 function otherThanPrice({ before, behind }: Pick<Claim, 'before' | 'behind'>): string {
   const [word = ''] = BEFORE_OTHERS.exec(before) ?? BEHIND_OTHERS.exec(behind) ?? [];
-  return word.toLowerCase().replace(/^(?:sav.*|discount|less)$/, 'off');
+  return word.toLowerCase().replace(/^sav.*/, 'save');
 }
 
 /** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */

@@ -214,8 +214,8 @@ function piecesOf(text: string, said: readonly Said[], { category, common }: Kin
     const splits = [...between.matchAll(SPLITS)].map(({ index }) => index);
     const split = areLabelsFirst ? splits[0] : splits.at(-1);
     const cut = endBefore + (split ?? (areLabelsFirst ? 0 : between.search(LABEL_OR_END)));
-    before.to = Math.min(before.to, cut);
-    piece.from = Math.min(cut, start);
+    before.to = cut;
+    piece.from = cut;
     piece.isFurther = true;
   }
   return pieces.map((piece) => ({

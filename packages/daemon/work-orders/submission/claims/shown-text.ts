@@ -12,6 +12,8 @@ const CELL_END = /<\/(?:td|th|dt|span|label|button)\b[^<>]*>/gi;
 /** What stands in these is for programs. */
 const FOR_PROGRAMS =
   /\s(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{[^{}]*\})/g;
+/** In data for search engines, "Service" and "Offer" name no service. */
+const TYPE_IN_DATA = /"@type"\s?:\s?"[^"]*"/g;
 
 /**
  * A text as a reader sees it, with an empty line between the entries of a list, and what its tags hold besides, such as
@@ -28,6 +30,7 @@ export function shownTexts(text: string): string[] {
         .replaceAll(PIECE_END, '\n')
         .replaceAll(CELL_END, ' ')
         .replaceAll(TAG, '')
+        .replaceAll(TYPE_IN_DATA, '')
         .split('\n')
         .map((line) => line.trim())
         .filter((line) => line !== '')
@@ -40,10 +43,10 @@ export function shownTexts(text: string): string[] {
   return [seen, told].map((each) => plainText(decodeHTML(each))).filter((each) => each !== '');
 }
 
-/** Without what nobody sees, such as the types in data for search engines, and with the plain form of hyphens that don't break and of longer dashes. */
+/** Without what nobody sees, and with the plain form of hyphens that don't break and of longer dashes. */
 function plainText(text: string): string {
   return text
     .normalize('NFKC')
-    .replaceAll(/\p{DI}|"@type"\s?:\s?"[^"]*"/gu, '')
+    .replaceAll(/\p{DI}/gu, '')
     .replaceAll(/[\u2010-\u2015\u2212]/g, '-');
 }

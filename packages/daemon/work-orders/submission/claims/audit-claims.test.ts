@@ -93,6 +93,7 @@ test('what the page said before counts only when it is known to be wrong', async
   expect(
     await audited('Drains from $250. Call 08 9335 9999', '<p>Drains from $250</p> 08 9335 9999'),
   ).toEqual(['phone mismatch: 08 9335 9999']);
+  expect(await audited('Decks oiled from $450', 'Decks oiled: $450 to $650')).toEqual([]);
   // The same amount for something else is a new claim.
   expect(await audited('Taps from $250', 'Drains from $250')).toEqual(['price unverified: $250']);
 });
@@ -178,6 +179,7 @@ const TRUE_OF_OTHERS = `Roof plumbing licence 99881
   Warranties are given by Rheem Australia Pty Ltd ABN 21 098 823 511`;
 
 const FALSE = `Plumbing licence 77001
+  Plumbing: licence GF 77001
   Licence 55555
   Licensed plumbers and gasfitters, 11111
   7-year parts warranty
@@ -549,6 +551,24 @@ test.each([
     - Half-day hire $250, full-day hire $150
     - <tr><td>Call-out</td><td>Cut</td></tr><tr><td>$60</td><td>$89</td></tr>`,
   ],
+  [
+    {
+      ...{ callout_fee: '$89, after hours $180', callout_fee_weekend: '$250', price_drain: '$165' },
+      ...{ prices: 'Cut $55, Hot water service $150', offer: 'Seniors save $20 on a call-out' },
+    },
+    `+ A senior saves $20 on a call-out
+    + Call-out, after hours: $180
+    - Call-out - taps $89
+    - $89 taps & call-out
+    - $89 taps (call-out included)
+    - $89 taps - call-out extra
+    - Taps $89 with a call-out
+    - Save up to $89 on a call-out
+    - Don't pay $89 for a call-out
+    - We waive the $89 call-out fee
+    ~ Weekend call-outs cost $50 more
+    ~ Call-out $81 + GST`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -792,6 +812,8 @@ test.each([
   ['<h3>Red Hill</h3><p>Phone 02 9222 2222</p>', 'Red Hill: Phone 02 9222 2222'],
   ['No call-out fee in Fremantle', 'No call-out fee in Fremantle'],
   ['No call-out fee if you go ahead', 'No call-out fee if you go ahead'],
+  ['Call-out $89 (after hours $180, weekends $250)', 'after hours $180'],
+  ['Call-out (on weekdays $89, on weekends $250)', 'on weekends $250'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });

@@ -275,7 +275,10 @@ test.each([
   expect(wrong).toEqual([]);
 });
 
-/** Other trades, each with its own way of writing its facts: the lines after "+" are true, "-" false, "x" contradicted, "~" of others. */
+/**
+ * Other trades, each with its own way of writing its facts: the lines after "+" are true, "-" false, "x" contradicted, "~"
+ * of others.
+ */
 test.each([
   [
     {
@@ -847,6 +850,9 @@ test('no text takes long to be read', async () => {
     '0 ',
     'one-',
     'areaServed: [',
+    '"@type": "',
+    '($1 to ',
+    '# a\n$1\n',
     ' ',
   ];
   const prices = (product: string) =>

@@ -67,8 +67,8 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
         name: keyWords.size > 0 ? keyWords : words.size > 0 ? words : namingWords(called, kind.common),
         words: keyWords.union(words),
       };
-      // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28". And "Adults $32, seniors $26" has
-      // no senior adults.
+      // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28". And "Adults $32, seniors $26"
+      // has no senior adults.
       const own = tellingWords(inPhrase, kind.common);
       const isPart =
         kind.category === 'price' &&

@@ -32,7 +32,7 @@ export interface Phrase {
 
 type Kind = Pick<ClaimKind, 'category' | 'common'>;
 
-/** So do the heads of tables in Markdown, which are no names of the first row. */
+/** Also between the head of a table in Markdown and its first row, which that doesn't name. */
 const ENTRY_ENDS = /\n\n|-{3}/;
 /** It describes what is named above it. */
 const SENTENCE = /^[^\n\d]*[.!]["',)]*$/gm;
@@ -48,7 +48,7 @@ const SPLITS = /,|\((?![^()]*\))|&|\/|\b(?:and|or|plus|then|but)\b/gi;
 const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
 /** "Parts: 2 years" below "Warranty: 7 years" is no name for that, but has a term of its own. */
 const ANOTHER_TERM = /:\s*\w+[\s-]+(?:year|month)s?\b/i;
-/** With nothing but these, a number or a term stands by itself. */
+/** With nothing but these, a number or a term stands alone. */
 const OF_A_FIELD =
   /\b(?:content|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
 /** "Per head" and "/m²" tell how much of a thing a price buys, and not of which. */
@@ -100,7 +100,7 @@ export function phrasesOf(text: string, said: readonly Said[], kind: Kind): Phra
       words:
         ownWords.size > 0
           ? ownWords.union(tellingWords(name, kind.common))
-          : nameIn(`${name}: ${text.slice(from, to)}`, kind),
+          : namingWordsIn(`${name}: ${text.slice(from, to)}`, kind),
       wordsBefore: shared,
     };
   });
@@ -128,7 +128,7 @@ function isOfSection(text: string, end: number, next: number | undefined): boole
 function cardAbove(above: string, kind: Kind): { name: string; level: string } | null {
   const lines = above.split(ENTRY_ENDS).at(-1)!.split('\n');
   const speaksOf = (line: string) => tellingWords(line, kind.common);
-  const top = lines.findLastIndex((line) => HEADING.test(line) && nameIn(line, kind).size > 0);
+  const top = lines.findLastIndex((line) => HEADING.test(line) && namingWordsIn(line, kind).size > 0);
   if (top === -1) return null;
   const heading = speaksOf(lines[top]!);
   // "Nights and weekends" below "After-hours call-out" only describes it.
@@ -155,7 +155,7 @@ function nameAround(above: string, below: string, kind: Kind): Name {
 
 /** The nearest piece above that speaks of something, or else the first below. */
 function nearestName(above: string, below: string, kind: Kind): Name {
-  const isName = (piece: string) => nameIn(piece, kind).size > 0;
+  const isName = (piece: string) => namingWordsIn(piece, kind).size > 0;
   const named = above.split(PIECE_ENDS).filter(isName);
   if (named.length > 0) {
     // "Call-out", then "After hours.", then "$180" speaks of one thing.
@@ -168,8 +168,8 @@ function nearestName(above: string, below: string, kind: Kind): Name {
   return { name, endBelow: pieces.slice(0, at + 1).join(' ').length };
 }
 
-/** The words that can name a thing of this kind. */
-function nameIn(piece: string, { category, common }: Kind): ReadonlySet<string> {
+/** What a piece can name a thing by. "Standard" and "Family" name a price where nothing else does. */
+function namingWordsIn(piece: string, { category, common }: Kind): ReadonlySet<string> {
   return category === 'price' ? namingWords(piece, common) : tellingWords(piece, common);
 }
 
@@ -178,7 +178,7 @@ function isCase(piece: string, { common }: Kind): boolean {
   return tellingWords(piece, common).isSubsetOf(CASES_AND_LENGTHS);
 }
 
-/** The part of a line or sentence that speaks of one thing said in it. */
+/** The part of a line or sentence that speaks of one of the things said in it. */
 interface Piece {
   from: number;
   to: number;

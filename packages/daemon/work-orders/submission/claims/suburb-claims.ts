@@ -34,7 +34,10 @@ const NO_SUBURB =
 const AFTER_NAME =
   / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via|First|Metro|Metropolitan)\b.*$/;
 
-/** The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what is said of them. */
+/**
+ * The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what
+ * is said of them.
+ */
 export function suburbsIn(text: string): Said[] {
   const besideTrades = [
     ...besideTrade(text, BEHIND_TRADE, 'start'),

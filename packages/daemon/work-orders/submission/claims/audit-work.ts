@@ -18,7 +18,10 @@ export interface WorkToAudit {
  * service nor its store work, on which the window waits, may stand still for so long. So each call has a thread of its own,
  * which takes longer to start than most checks.
  */
-export async function auditWork(works: readonly WorkToAudit[], signal: AbortSignal): Promise<CheckedClaims[]> {
+export async function auditWork(
+  works: readonly WorkToAudit[],
+  signal: AbortSignal,
+): Promise<CheckedClaims[]> {
   // The same file runs from the sources and from a bundle.
   const worker = new Worker(new URL(`./claims-worker${extname(import.meta.url)}`, import.meta.url), {
     workerData: works,

@@ -1,11 +1,10 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { ownGitPlace } from '../../../repositories/git-folder.ts';
-import { auditClaims } from './audit-claims.ts';
+import { auditClaims, type CheckedClaims } from './audit-claims.ts';
 import type { WorkToAudit } from './audit-work.ts';
 import { changedTexts } from './changed-text.ts';
 
-const audits: ClaimAudit[] = [];
+const audits: CheckedClaims[] = [];
 for (const { work, grounds } of workerData as readonly WorkToAudit[]) {
   const texts =
     'summary' in work

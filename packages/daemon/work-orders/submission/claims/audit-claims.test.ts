@@ -514,7 +514,7 @@ test.each([
   ],
   [
     {
-      ...{ offer: '$50 off your first service', seniors: 'Seniors save $20 on a call-out' },
+      ...{ first_service_discount: '$50 off your first service', seniors: 'Seniors save $20 on a call-out' },
       ...{ prices: 'Brake pads under $200, Bedrooms painted $450 to $650, Fence $90' },
       ...{ prices_2: 'Blind $45', callout_fee: 'No call-out fee in Fremantle' },
       service_areas: ['Fremantle'],

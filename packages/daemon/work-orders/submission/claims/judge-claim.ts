@@ -46,7 +46,7 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const stated = isGuess ? (kind.guessed?.(fact) ?? []) : sure;
     const named = `${fact.key} ${fact.label}`;
     const called = kind.category === 'price' ? named.replace(LIST, '') : named;
-    const keyWords = tellingWords(called, kind.common);
+    const inKey = tellingWords(called, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind);
     return stated.flatMap(({ value }, at) => {
       const { before, behind, words } = phrases[at]!;
@@ -55,13 +55,16 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       if (DENIED.test(isNumber ? before.replace(/\bno[\s.:#]*$/i, '') : before)) return [];
       const inPhrase = `${before} ${behind}`;
       const about = `${called} ${inPhrase}`;
+      const other = otherThanPrice({ before, behind });
+      // "Discount" says no more than the "off" in "$50 off your first service".
+      const keyWords = other ? inKey.difference(OFFERS) : inKey;
       const statement = {
         factKey: fact.factKey,
         value,
         text: fact.text,
         sizes: sizesIn(keyWords.size > 0 ? called : inPhrase),
         about,
-        otherThanPrice: otherThanPrice({ before, behind }),
+        otherThanPrice: other,
         isGuess,
         isPart: false,
         name: keyWords.size > 0 ? keyWords : words.size > 0 ? words : namingWords(called, kind.common),
@@ -80,6 +83,7 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   });
 }
 
+const OFFERS = wordSet('deal discount promo promotion saving special welcome');
 const DENIED = /\b(?:no|not|never|without)\b|n['’]t\b|\bwas$/i;
 
 /**

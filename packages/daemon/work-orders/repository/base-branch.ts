@@ -13,11 +13,19 @@ export async function baseOfWork(
   const [own, pushed] = [OWN_BRANCHES, PUSHED_BRANCHES].map((kind) =>
     refs.find((ref) => ref.name === `${kind}${name}`),
   );
-  const isBehind =
-    own?.commit === pushed?.commit ||
-    (own && pushed && (await isPartOf(repository, own.commit, pushed.commit)));
-  const base = isBehind ? pushed : (own ?? pushed);
+  const commit = await tipOf(repository, own?.commit, pushed?.commit);
+  const base = commit === pushed?.commit ? pushed : own;
   return { ref: base?.name ?? null, commit: base?.commit ?? null };
+}
+
+/** Where a branch stands: as it is on this computer, unless that is only behind what was pushed. */
+export async function tipOf(
+  repository: GitPlace,
+  own: string | undefined,
+  pushed: string | undefined,
+): Promise<string | undefined> {
+  const isBehind = own && pushed && (await isPartOf(repository, own, pushed));
+  return isBehind ? pushed : (own ?? pushed);
 }
 
 /** The base branch as "origin" has it, if it does. */

@@ -5,7 +5,7 @@ import type { Mirror } from '../../repositories/mirrors.ts';
 import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
-import { pushedBase } from './base-branch.ts';
+import { pushedBase, tipOf } from './base-branch.ts';
 import { readBlobs } from './read-blobs.ts';
 
 export interface ChangedFile {
@@ -72,10 +72,10 @@ async function findHead(
   if (branch === null && commit === null) {
     throw new AppError('invalid_input', 'Name the branch or the commit that holds the work.', {}, COMMIT);
   }
-  // As it is on this computer, or else where it was pushed to.
   const refs = branch === null ? [] : [OWN_BRANCHES + branch, PUSHED_BRANCHES + branch];
   const found = await commitsIn(mirror, commit === null ? refs : [...refs, commit]);
-  const tip = refs.flatMap((name) => found.get(name) ?? [])[0];
+  const [own, pushed] = refs.map((name) => found.get(name));
+  const tip = await tipOf(mirror, own, pushed);
   const head = commit === null ? tip : found.get(commit);
   const isDamaged = refs.some((name) => mirror.damaged.includes(name));
   if (!head || isDamaged) {
@@ -93,7 +93,7 @@ async function findHead(
     );
   }
   // The owner would merge the branch, with what nobody has checked.
-  if (tip && tip !== head) {
+  if (tip && tip !== head && own !== head) {
     throw new AppError(
       'conflict',
       `The branch "${branch}" is not at the commit ${commit}.`,

@@ -188,6 +188,21 @@ test('a branch that was brought up to date answers only for its own work', async
   });
 });
 
+test('what an agent pushes after its first try counts, though the code folder has the branch as it was', async () => {
+  const { repository, submit } = await orderedWork();
+  const first = repository.branch('menu', { 'src/menu.md': '# Menu\n10-year warranty\n' });
+  // It goes on in a clone of its own.
+  repository.git('switch', '-q', '--detach', first);
+  const next = repository.commit({ 'src/menu.md': '# Menu of today\n' });
+  repository.git('push', '-q', 'origin', `${next}:refs/heads/menu`);
+  const named = await submit({ branchName: 'menu', commitSha: first });
+  expect(named).toMatchObject({ workOrder: { status: 'needs_input' }, submission: { headCommit: first } });
+  expect(await submit({ branchName: 'menu' })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { headCommit: next },
+  });
+});
+
 test('a site that was pushed only after it got its code folder takes work of any length', async () => {
   const { world, siteUid, repository, submit } = await orderedWork({ scope: ['src/menu.md'] });
   repository.git('remote', 'remove', 'origin');

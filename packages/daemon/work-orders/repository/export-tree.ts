@@ -1,13 +1,11 @@
 import { closeSync, mkdirSync, openSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { freeBytesAt } from '#engine/backup/free-space.ts';
-import { GitFailure } from '../../../repositories/git-failure.ts';
-import { askGit, type GitPlace } from '../../../repositories/git-process.ts';
-import { readBlobs } from '../../repository/read-blobs.ts';
-import { LINK } from '../../repository/submitted-change.ts';
-import { CannotBuild } from './cannot-build.ts';
+import { GitFailure } from '../../repositories/git-failure.ts';
+import { askGit, type GitPlace } from '../../repositories/git-process.ts';
+import { readBlobs } from './read-blobs.ts';
+import { LINK } from './submitted-change.ts';
 
-interface TreeFile {
+export interface TreeFile {
   mode: string;
   object: string;
   /** In bytes. */
@@ -17,17 +15,12 @@ interface TreeFile {
 
 const EXECUTABLE = '100755';
 
-/** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
+/** Writes files of a commit into an empty folder. */
 export async function exportTree(
   mirror: GitPlace,
-  commit: string,
+  files: readonly TreeFile[],
   folder: string,
-  isWanted: (path: string) => boolean = () => true,
-): Promise<string[]> {
-  const files = (await filesOf(mirror, commit)).filter(({ path }) => isWanted(path));
-  if (files.reduce((sum, { size }) => sum + size, 0) > (freeBytesAt(folder) ?? Infinity) / 2) {
-    throw new CannotBuild("The site's files would take up half of the free disk space.");
-  }
+): Promise<void> {
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
   for await (const { file, content } of readBlobs(mirror, files)) {
@@ -39,7 +32,6 @@ export async function exportTree(
     }
   }
   for (const { path } of files.filter(({ mode }) => mode === LINK)) makeLink(join(folder, path));
-  return files.map(({ path }) => path);
 }
 
 /** Where a link leads was written as git has it. That stays on Windows, which lets hardly anybody make links. */
@@ -64,23 +56,8 @@ export async function fileAt(mirror: GitPlace, commit: string, path: string): Pr
   }
 }
 
-/** Which files a tree written from this commit has no contents of, as the reason why a build fails; null when it has all. */
-export async function whyIncomplete(mirror: GitPlace, commit: string): Promise<string | null> {
-  const paths = (await filesOf(mirror, commit)).map(({ path }) => path);
-  if (paths.includes('.gitmodules')) return lacking('submodules');
-  for (const path of paths.filter((each) => /(^|\/)\.gitattributes$/.test(each))) {
-    const attributes = (await fileAt(mirror, commit, path)) ?? '';
-    if (/^[ \t]*[^#\s].*\sfilter=lfs(\s|$)/m.test(attributes)) return lacking('Git LFS');
-  }
-  return null;
-}
-
-function lacking(where: string): string {
-  return `The repository keeps files in ${where}, which the build here goes without.`;
-}
-
-/** Without submodules, whose files are in other repositories. */
-async function filesOf(mirror: GitPlace, commit: string): Promise<TreeFile[]> {
+/** All files of a commit, without submodules, whose files are in other repositories. */
+export async function filesOf(mirror: GitPlace, commit: string): Promise<TreeFile[]> {
   const answer = await askGit(mirror, ['ls-tree', '-r', '-l', '-z', '--full-tree', commit]);
   const files = answer
     .split('\0')

@@ -128,6 +128,64 @@ test.each([
   },
 );
 
+test.each<[string, (git: SiteRepository['git']) => void]>([
+  ['merged', (git) => void git('merge', '-q', '--no-ff', '-m', 'Merge', 'offer')],
+  ['rebased', (git) => void git('cherry-pick', 'main..offer')],
+  [
+    'squashed',
+    (git) => {
+      git('merge', '-q', '--squash', 'offer');
+      git('commit', '-q', '-m', 'Squash');
+    },
+  ],
+])('what the owner has taken out again after it was %s stays out', async (_, merge) => {
+  const { world, siteUid, repository, add, submit, ship } = await siteWithAgent({
+    'menu.md': page('Old top', 'Old end'),
+  });
+  const [offer, other] = [await add('Spring offer'), await add('Other')];
+  repository.branch('offer', { 'menu.md': page('Spring offer', 'Old end'), 'offer.md': 'Spring offer\n' });
+  repository.branch('other', { 'other.md': 'Other\n' });
+  expect([await submit(offer, 'offer'), await submit(other, 'other')]).toEqual(['pr_open', 'pr_open']);
+  repository.commit({ 'menu.md': page('Old top', 'New end') });
+  merge(repository.git.bind(repository));
+  repository.commit({ 'menu.md': page('Old top', 'New end'), 'offer.md': null });
+  repository.git('push', '-q', 'origin', 'main');
+
+  await expect(ship(offer)).rejects.toMatchObject({ details: { reason: 'merged_before', ids: [offer] } });
+  const trial = await world.call('workOrders.bundlePr', { siteUid, workOrderIds: [offer, other] });
+  expect(trial).toMatchObject({
+    workOrderIds: [other],
+    notes: expect.stringContaining('“Spring offer” was merged before and is left out. Mark it as merged'),
+  });
+});
+
+test('what was taken out of the site comes back once its order was made ready again', async () => {
+  const { world, repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  for (const text of ['# Menu of today\n', BEFORE['menu.md']]) repository.commit({ 'menu.md': text });
+  repository.git('push', '-q', 'origin', 'main');
+  await expect(ship(id)).rejects.toMatchObject({ details: { reason: 'merged_before' } });
+  await world.call('workOrders.claim', { id, action: 'release' });
+  await world.call('workOrders.claim', { id, action: 'claim', agentId: 'Ada' });
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  expect((await ship(id)).notes).toContain('Merged 1 Work Order');
+});
+
+test('work is released though the site has its commits, where other work has put its files back', async () => {
+  const { repository, add, submit, ship, putLive } = await siteWithAgent();
+  const [about, menu] = [await add('About'), await add('Menu')];
+  repository.branch('about', { 'about.md': '# About us\n' });
+  repository.git('switch', '-q', '-c', 'menu', 'about');
+  repository.commit({ 'menu.md': '# Menu of today\n', 'about.md': BEFORE['about.md'] });
+  repository.git('switch', '-q', 'main');
+  expect([await submit(about, 'about'), await submit(menu, 'menu')]).toEqual(['pr_open', 'pr_open']);
+  repository.git('merge', '-q', '--no-ff', '-m', 'Merge', 'menu');
+  repository.git('push', '-q', 'origin', 'main');
+  expect(await putLive(await ship(about))).toEqual(['# Menu of today', '# About us']);
+});
+
 test('nothing that is said on one page comes onto another that is like it', async () => {
   const text = 'We mend taps, pipes and drains.\nWe come the same day.\nCall us at any hour.\n';
   const { repository, add, submit, ship } = await siteWithAgent({

@@ -9,25 +9,27 @@ import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
 import { isPartOf } from '../../repositories/refs.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
-import { type ReleaseStart, whatToBringFirst } from '../repository/release-start.ts';
-import { changedFiles } from '../repository/submitted-change.ts';
-import { exportTree } from '../submission/build/export-tree.ts';
+import { exportTree, filesOf } from './export-tree.ts';
+import { type ReleaseStart, whatToBringFirst } from './release-start.ts';
+import { changedFiles } from './submitted-change.ts';
 
 /** What was checked of the work on an order: the files that it changes from one commit to the other. */
 export interface CheckedWork {
   title: string;
   base: string;
   head: string;
+  /** The commit that its agent took the order at. */
+  leasedAt: string | null;
   /** What was handed in for other orders. Only who releases the work has to know. */
-  others?: readonly string[];
+  otherHeads?: readonly string[];
 }
 
 /** What work changes in a release, from one commit to the next. */
 export type Released<Work> = Work & { before: string; after: string };
 
 /**
- * Puts what was checked of several orders, one after the other, onto the commit that a release begins from. No branch of the
- * mirror leads to what they end with.
+ * Puts what was checked of several orders, one after the other, onto the commit that a release begins from, and leaves out
+ * what was merged before. No branch of the mirror leads to what they end with.
  */
 export async function mergeOrders<Work extends CheckedWork>(
   mirror: GitPlace,
@@ -39,17 +41,16 @@ export async function mergeOrders<Work extends CheckedWork>(
   const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`));
   opened.defer(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
   // They tell which files are merged line by line, and in which way.
-  await exportTree(mirror, start.commit, folder, (path) => posix.basename(path) === '.gitattributes');
-  const env = { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: folder };
+  const files = await filesOf(mirror, start.commit);
+  const attributes = files.filter(({ path }) => posix.basename(path) === '.gitattributes');
+  await exportTree(mirror, attributes, folder);
+  const place = { ...mirror, folder, env: { ...mirror.env, ...(await author(code)), GIT_WORK_TREE: folder } };
   const steps: Released<Work>[] = [];
   for (const work of works) {
     const before = steps.at(-1)?.after ?? start.commit;
     try {
-      steps.push({
-        ...work,
-        before,
-        after: await mergeWork({ ...mirror, folder, env }, start, before, work),
-      });
+      if (await wasMerged(place, start.commit, work)) continue;
+      steps.push({ ...work, before, after: await mergeWork(place, start, before, work) });
     } catch (error) {
       throw error instanceof GitFailure && error.isNo ? cannotMerge() : error;
     }
@@ -58,39 +59,94 @@ export async function mergeOrders<Work extends CheckedWork>(
 }
 
 /**
- * Git gets to see only what the work began with and what it ended with: on the way there, it can have added and taken out
- * what nobody has checked. Nor does it see a file that either side has deleted: it would take others like it for that one,
- * renamed, and put there what was changed in it.
+ * Whether the base branch has had all that the work changes at some time since its agent began, however it was merged. What
+ * of it is gone by now was taken out. Its commits alone tell nothing: other work, begun on it, can have put its files back.
  */
+async function wasMerged(place: GitPlace, start: string, work: CheckedWork): Promise<boolean> {
+  const { base, head, leasedAt } = work;
+  const paths = (await changesBetween(place, base, head)).keys();
+  const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}` : []));
+  const args = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', '--stdin'];
+  const input = [start, ...since, '--', ...paths].join('\n');
+  for (const line of (await askGit(place, args, { input })).split('\n').filter(Boolean)) {
+    const [commit = '', files] = line.split(' ');
+    const sides = await sidesOf(place, commit, work);
+    if (!sides.own.keys().every((path) => sides.theirs.has(path))) continue;
+    const { tree, conflicts } = await mergeSides(place, sides);
+    if (tree === files && conflicts.length === 0) return true;
+  }
+  return false;
+}
+
 async function mergeWork(
   place: GitPlace,
   start: ReleaseStart,
   onto: string,
   work: CheckedWork,
 ): Promise<string> {
-  const { title, base, head } = work;
-  const [others, own] = await Promise.all([onto, head].map((end) => changesBetween(place, base, end)));
-  const gone = [...others!, ...own!].flatMap(([path, now]) => (now === '' ? path : []));
-  const commit = async (files: string, ...parents: string[]) => {
-    const args = parents.flatMap((parent) => ['-p', parent]);
-    const message = `Merge the Work Order “${title}”`;
-    return (await askGit(place, ['commit-tree', files, ...args, '-m', message])).trim();
-  };
-  const merge = async () => {
-    if (others!.size === 0) return { tree: `${head}^{tree}`, conflicts: [] };
-    const [from, ...to] = await Promise.all([base, onto, head].map((end) => filesWithout(place, end, gone)));
-    const begun = await commit(from!);
-    const [one, other] = await Promise.all(to.map((files) => commit(files, begun)));
-    return mergeTrees(place, one!, other!);
-  };
+  const sides = await sidesOf(place, onto, work);
   const [{ tree, conflicts }, isPlain] = await Promise.all([
-    merge(),
+    mergeSides(place, sides),
     // A host that rebases the release puts each commit on what is there, and takes what is like a deleted file for that one.
-    (others!.size === 0 || gone.length === 0) && isPlainLine(place, start.commit, work, own!),
+    (sides.theirs.size === 0 || sides.gone.length === 0) && isPlainLine(place, start.commit, work, sides.own),
   ]);
-  const files = [...gone.filter((path) => others!.get(path) || own!.get(path)), ...conflicts];
-  if (files.length > 0) throw conflictIn(files, title, await whatToBringFirst(place, base, start));
-  return commit(tree, onto, ...(isPlain ? [head] : []));
+  if (conflicts.length > 0)
+    throw conflictIn(conflicts, work.title, await whatToBringFirst(place, work.base, start));
+  const message = `Merge the Work Order “${work.title}”`;
+  return commitFiles(place, tree, message, onto, ...(isPlain ? [work.head] : []));
+}
+
+/** What each file has become, by its path. One that is gone has become nothing. */
+type Changes = ReadonlyMap<string, string>;
+
+/** What has become of the files that work began with: on the commit that it is put onto, and by the work itself. */
+interface Sides {
+  commits: readonly [base: string, onto: string, head: string];
+  theirs: Changes;
+  own: Changes;
+  /** The files that either has deleted. */
+  gone: readonly string[];
+}
+
+async function sidesOf(place: GitPlace, onto: string, { base, head }: CheckedWork): Promise<Sides> {
+  const [theirs, own] = await Promise.all([
+    changesBetween(place, base, onto),
+    changesBetween(place, base, head),
+  ]);
+  const gone = [...theirs, ...own].flatMap(([path, now]) => (now === '' ? path : []));
+  return { commits: [base, onto, head], theirs, own, gone };
+}
+
+async function changesBetween(place: GitPlace, from: string, to: string): Promise<Changes> {
+  const files = await changedFiles(place, from, to);
+  return new Map(files.map(({ path, mode, after }) => [path, after === null ? '' : `${mode} ${after}`]));
+}
+
+/**
+ * Git gets to see only what the work began with and what it ended with: on the way there, it can have added and taken out
+ * what nobody has checked. Nor does it see a file that either side has deleted: it would take others like it for that one,
+ * renamed, and put there what was changed in it.
+ */
+async function mergeSides(
+  place: GitPlace,
+  { commits, theirs, own, gone }: Sides,
+): Promise<{ tree: string; conflicts: string[] }> {
+  if (theirs.size === 0) return { tree: `${commits[2]}^{tree}`, conflicts: [] };
+  const [from, ...to] = await Promise.all(commits.map((commit) => filesWithout(place, commit, gone)));
+  const begun = await commitFiles(place, from!, 'Before');
+  const [onto, head] = await Promise.all(to.map((files) => commitFiles(place, files, 'After', begun)));
+  const { tree, conflicts } = await mergeTrees(place, onto!, head!);
+  return { tree, conflicts: [...gone.filter((path) => theirs.get(path) || own.get(path)), ...conflicts] };
+}
+
+async function commitFiles(
+  place: GitPlace,
+  files: string,
+  message: string,
+  ...parents: string[]
+): Promise<string> {
+  const args = parents.flatMap((parent) => ['-p', parent]);
+  return (await askGit(place, ['commit-tree', files, ...args, '-m', message])).trim();
 }
 
 async function filesWithout(place: GitPlace, commit: string, paths: readonly string[]): Promise<string> {
@@ -115,14 +171,6 @@ async function mergeTrees(
   return { tree, conflicts: conflicts.map((path) => path.replace(/~[\da-f]{40,}$/, '')) };
 }
 
-/** What each file has become, by its path. One that is gone has become nothing. */
-type Changes = ReadonlyMap<string, string>;
-
-async function changesBetween(place: GitPlace, from: string, to: string): Promise<Changes> {
-  const files = await changedFiles(place, from, to);
-  return new Map(files.map(({ path, mode, after }) => [path, after === null ? '' : `${mode} ${after}`]));
-}
-
 /**
  * Whether the work's own commits can be a part of the release, by which hosts mark its pull request as merged: they begin on
  * what is released, follow one another, touch no other files than those that were checked, and lie below no other order's
@@ -131,12 +179,12 @@ async function changesBetween(place: GitPlace, from: string, to: string): Promis
 async function isPlainLine(
   place: GitPlace,
   start: string,
-  { base, head, others }: CheckedWork,
+  { base, head, otherHeads }: CheckedWork,
   own: Changes,
 ): Promise<boolean> {
-  if (!others || !(await isPartOf(place, base, start))) return false;
+  if (!otherHeads || !(await isPartOf(place, base, start))) return false;
   const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%P', '--ignore-missing', '--stdin'];
-  const input = [head, ...[start, ...others].map((commit) => `^${commit}`)].join('\n');
+  const input = [head, ...[start, ...otherHeads].map((commit) => `^${commit}`)].join('\n');
   const lines = (await askGit(place, args, { input })).split(/[\0\n]+/).filter(Boolean);
   // No path begins like the lines that name a commit's parents.
   const isParents = (line: string) => line.startsWith('//');

@@ -3,11 +3,11 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import type { Released } from '../repository/merge-orders.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { auditWork } from '../submission/claims/audit-work.ts';
 import { claimDoubts } from '../submission/claims/claim-doubts.ts';
 import { groundsOf } from '../submission/claims/grounds.ts';
-import type { Released } from './merge-orders.ts';
 
 /**
  * Refuses a release that would say what the facts of now don't back. They, and what the pages said before, can have changed

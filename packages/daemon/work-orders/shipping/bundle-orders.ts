@@ -22,16 +22,17 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { OVER } from '../order-acts.ts';
+import { type CheckedWork, mergeOrders } from '../repository/merge-orders.ts';
 import { inWords, type ReleaseStart, releaseStart } from '../repository/release-start.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { assertClaimsStand } from './assert-claims-stand.ts';
 import { branchMoveOf, checkedWork, commitsBelow } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
-import { type CheckedWork, mergeOrders } from './merge-orders.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
 const PUSH_MS = 120_000;
+const MERGED_BEFORE = 'Mark it as merged, or choose “Make ready again” if it should come back.';
 
 type Input = DaemonInput<'workOrders.bundlePr'>;
 
@@ -51,16 +52,17 @@ export async function bundleOrders(service: ServiceContext, input: Input): Promi
   const publishPolicy = site.repo_path === null ? 'brief-only' : site.publish_policy;
   const orders = ordersToShip({ stores }, site, input.workOrderIds, publishPolicy);
   const release = { site, orders, branchName: `seo/release-${today}`, isTrial: dryRun };
-  const notes =
+  const { shipped, notes } =
     publishPolicy === 'brief-only'
-      ? writeBriefs({ stores }, release)
+      ? { shipped: orders, notes: writeBriefs({ stores }, release) }
       : await ship(service, release, publishPolicy, input.baseBranch);
   return {
     siteUid: site.site_uid,
     branchName: release.branchName,
     title:
-      input.title?.trim() || `Release of ${plainDate(today)}: ${orders.map(({ title }) => title).join(', ')}`,
-    workOrderIds: orders.map(({ id }) => id),
+      input.title?.trim() ||
+      `Release of ${plainDate(today)}: ${shipped.map(({ title }) => title).join(', ')}`,
+    workOrderIds: shipped.map(({ id }) => id),
     publishPolicy,
     dryRun,
     // Nobody has signed in to a code host here, so the owner opens it.
@@ -106,7 +108,7 @@ async function ship(
   { site, orders, branchName, isTrial }: Release,
   policy: Exclude<PublishPolicy, 'brief-only'>,
   baseBranch: string | undefined,
-): Promise<string> {
+): Promise<{ shipped: readonly WorkOrderRow[]; notes: string }> {
   const { control } = service.stores;
   const code = codeOf(control, site)!;
   const settings = getSiteVerification(control, site.site_uid);
@@ -122,28 +124,42 @@ async function ship(
     .map((order) => ({ order, ...checkedWork(control, order)! }))
     .sort((one, other) => one.number - other.number);
   const steps = await mergeOrders(mirror, code, start, works);
+  const shipped = orders.filter((order) => steps.some((step) => step.order === order));
+  if (shipped.length === 0) {
+    throw new AppError(
+      'conflict',
+      'What you chose was merged before, so nothing is left to release.',
+      { reason: 'merged_before', ids: orders.map(({ id }) => id) },
+      MERGED_BEFORE,
+    );
+  }
   await assertClaimsStand(service, site, mirror, steps);
   const merged = steps.at(-1)!.after;
-  const behind = await leftBehind(mirror, start, works);
-  const what = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${start.branch}`;
+  const mergedBefore = orders.filter((order) => !shipped.includes(order));
+  const behind = [
+    ...mergedBefore.map(({ title }) => `“${title}” was merged before and is left out. ${MERGED_BEFORE}`),
+    ...(await leftBehind(mirror, start, steps)),
+  ];
+  const told = (...lines: string[]) => ({ shipped, notes: [...lines, ...behind].join('\n') });
+  const what = `${shipped.length} Work ${shipped.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${start.branch}`;
   if (isTrial) {
     const then = origin ? ' and pushes the branch' : '. The branch stays on this computer';
     const moved: string[] = [];
-    for (const order of orders) moved.push(...toldOf(order.title, await branchMoveOf(mirror, order)));
-    return [`Merges ${what}${then}. Nothing has been changed yet.`, ...moved, ...behind].join('\n');
+    for (const order of shipped) moved.push(...toldOf(order.title, await branchMoveOf(mirror, order)));
+    return told(`Merges ${what}${then}. Nothing has been changed yet.`, ...moved);
   }
   if (!origin) {
     await bringHome(mirror, code, branchName, merged);
-    return [`Merged ${what}. The branch is on this computer.`, ...behind].join('\n');
+    return told(`Merged ${what}. The branch is on this computer.`);
   }
-  const unsent = await lfsFilesToSend(mirror, merged, works);
+  const unsent = await lfsFilesToSend(mirror, merged, steps);
   await push(mirror, code, branchName, merged);
   const host = githubRepository(origin);
   const ask = host
     ? `Open the pull request at https://github.com/${host}/compare/${start.branch}...${branchName}?expand=1`
     : 'Open the pull request where the repository is hosted.';
   const done = `Merged ${what}, and pushed it.${policy === 'pull-request' ? ` ${ask}` : ''}`;
-  return [done, ...unsent, ...behind].join('\n');
+  return told(done, ...unsent);
 }
 
 async function addressToShipTo(code: SiteCode): Promise<string> {

@@ -13,21 +13,21 @@ import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '.
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
+import type { CheckedWork } from '../repository/merge-orders.ts';
 import { pushedCommit } from '../repository/release-start.ts';
 import { requireOrder } from '../require-order.ts';
-import type { CheckedWork } from './merge-orders.ts';
 
 const MOST_NAMED = 10;
 
 /** The work that an order stands for; null where there was no repository to check it in. */
 export function checkedWork(
   control: ControlStore,
-  { id, title }: WorkOrderRow,
+  { id, title, base_commit: leasedAt }: WorkOrderRow,
 ): (CheckedWork & { number: number }) | null {
   const submission = getAcceptedSubmission(control, id);
   if (!submission?.base_commit || !submission.head_commit) return null;
   const { base_commit: base, head_commit: head, number } = submission;
-  return { title, base, head, number, others: listOtherHeads(control, submission) };
+  return { title, base, head, leasedAt, number, otherHeads: listOtherHeads(control, submission) };
 }
 
 /** What the owner has to know of the branch of work that has passed, before merging it by hand. */

@@ -5,9 +5,9 @@ import type { GitPlace } from '../../repositories/git-process.ts';
 import { isPartOf } from '../../repositories/refs.ts';
 import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { type CheckedWork, mergeOrders } from '../repository/merge-orders.ts';
 import { releaseStart, whatToBringFirst } from '../repository/release-start.ts';
 import { parting } from '../repository/submitted-change.ts';
-import { type CheckedWork, mergeOrders } from '../shipping/merge-orders.ts';
 
 /** The site without the work on an order and with it. */
 export interface ChangeToCheck {
@@ -38,8 +38,9 @@ export async function changeToCheck(
     const shared = await parting(mirror, head, start.commit);
     if (shared && !(await isPartOf(mirror, shared, base))) return asHandedIn;
     const [released] = await mergeOrders(mirror, code, start, [work]);
+    if (!released) return asHandedIn;
     const bringFirst = await whatToBringFirst(mirror, base, start);
-    return { mirror, base: start.commit, head: released!.after, bringFirst };
+    return { mirror, base: start.commit, head: released.after, bringFirst };
   } catch (error) {
     if (error instanceof AppError) return asHandedIn;
     throw error;

@@ -75,8 +75,8 @@ interface Found {
   claimAudit: ClaimAudit;
   factsToSave: Record<string, string>;
   canaryResult: CanaryVerifyResult | null;
-  /** What helps a build that may lack commits which the work was begun on. */
-  bringFirst: string | null;
+  /** What the owner is asked about. */
+  needsInputReasons: string[];
 }
 
 async function examine(
@@ -90,14 +90,18 @@ async function examine(
   const { control, workspace } = service.stores;
   const settings = getSiteVerification(control, site.site_uid);
   progress({ done: 0, total: 3, label: 'Checking the build' });
-  const change = base && head ? await changeToCheck(service, site, { title: order.title, base, head }) : null;
+  const work = base && head ? { title: order.title, base, head, leasedAt: order.base_commit } : null;
+  const change = work && (await changeToCheck(service, site, work));
   const build = await verifyBuild(site, settings, change && { ...change, submitted: head! }, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
-  const work = change
+  const toAudit = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
     : { summary: summary ?? '' };
-  const [checked] = await auditWork([{ work, grounds: groundsOf(service.stores, order, site) }], signal);
+  const [checked] = await auditWork(
+    [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
+    signal,
+  );
   const { factsToSave, ...claimAudit } = checked!;
 
   progress({ done: 2, label: 'Looking at the preview' });
@@ -112,23 +116,23 @@ async function examine(
   };
   const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
+  const needsInputReasons = [
+    ...buildDoubts(build, change?.bringFirst ?? null),
+    ...claimDoubts(claimAudit),
+    ...previewDoubts(canaryResult),
+  ];
   progress({ done: 3 });
-  return { build, claimAudit, factsToSave, canaryResult, bringFirst: change?.bringFirst ?? null };
+  return { build, claimAudit, factsToSave, canaryResult, needsInputReasons };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { build, claimAudit, factsToSave, canaryResult, bringFirst }: Found,
+  { build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
   const orderId = submission.work_order_id;
-  const needsInputReasons = [
-    ...buildDoubts(build, bringFirst),
-    ...claimDoubts(claimAudit),
-    ...previewDoubts(canaryResult),
-  ];
   const routedToNeedsInput = needsInputReasons.length > 0;
   const move = () =>
     updateWorkOrderVerification(workspace, orderId, {

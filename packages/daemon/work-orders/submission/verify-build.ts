@@ -15,7 +15,7 @@ import { readCiChecks } from './ci-checks.ts';
 const NOT_CHECKED = { outcome: 'not_checked', source: null, ci: null, local: null } as const;
 
 /**
- * Whether the submitted commit builds: told by the code host's own checks, or else by a build on this computer. An
+ * Whether the work builds: told by the code host's own checks of it, or else by a build of its release on this computer. An
  * agent's word for it counts for nothing.
  */
 export async function verifyBuild(

@@ -7,7 +7,7 @@ import { holdsPackages, PACKAGES, packagesOf } from './installed-packages.ts';
 import { makeFolder } from './replace-file.ts';
 
 export interface PackagePlace {
-  /** The submitted files. */
+  /** The files that are built. */
   tree: string;
   repository: string;
   /** The folders of the repository that may have packages. */
@@ -26,7 +26,7 @@ const CACHES = new Set(['.cache', '.vite', '.vite-temp', '.astro', '.tmp']);
 const PROGRAM = /\.(?:exe|dll|node)$/i;
 
 /**
- * Gives the submitted files what the repository has installed, each package by itself: programs write files of their own
+ * Gives the files that are built what the repository has installed, each package by itself: programs write files of their own
  * beside them.
  */
 export async function bringPackages(
@@ -78,7 +78,7 @@ async function bringEntries(repository: string, from: string, to: string, bring:
   }
 }
 
-/** Links lead to another part of the repository, which is the submitted one. On Windows they name its whole path. */
+/** Links lead to another part of the repository, which is the one that is built. On Windows they name its whole path. */
 function copyLink(repository: string, source: string, target: string): void {
   const linksTo = readlinkSync(source);
   const isWhole = isAbsolute(linksTo) && isInside(linksTo, repository);

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
+import { freeBytesAt } from '#engine/backup/free-space.ts';
 import { watchDisk } from '#engine/backup/watch-disk.ts';
 import { buildsDirOf } from '#engine/site-data/builds-dir.ts';
 import { deleteBuild } from '#engine/site-data/site-files.ts';
@@ -9,8 +10,10 @@ import type {
   SiteVerificationSettings,
 } from '#shared/daemon-registry/build-verification.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { JobHelpers } from '../../../jobs/job.ts';
 import type { GitPlace } from '../../../repositories/git-process.ts';
+import { exportTree, fileAt, filesOf } from '../../repository/export-tree.ts';
 import {
   commandLineOf,
   fetchesTool,
@@ -21,17 +24,17 @@ import {
 } from './base-scripts.ts';
 import { buildEnvironment, isInstalled } from './build-environment.ts';
 import { CannotBuild } from './cannot-build.ts';
-import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
 import { hasEntry, isPackage, packagesMissing } from './installed-packages.ts';
 import { makeFolder, replaceFile } from './replace-file.ts';
 import { openSandbox, type Sandbox } from './sandbox.ts';
 
 export interface BuiltChange {
   mirror: GitPlace;
-  /** Where the work began. */
+  /** The site without the work. */
   base: string;
   /** The last pushed commit below that. What was never pushed can hold scripts of an agent's own. */
   pushed: string;
+  /** The site with the work. */
   head: string;
 }
 
@@ -75,10 +78,15 @@ export async function buildCommit(
     await deleteBuild(place);
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
     // With packages of its own, a change could check itself. Those that the repository has installed take their place.
-    const files = await exportTree(change.mirror, change.head, tree, (path) => !isPackage(path));
+    const files = (await filesOf(change.mirror, change.head)).filter(({ path }) => !isPackage(path));
+    if (sumOf(files, ({ size }) => size) > (freeBytesAt(tree) ?? Infinity) / 2) {
+      throw new CannotBuild("The site's files would take up half of the free disk space.");
+    }
+    await exportTree(change.mirror, files, tree);
+    const paths = files.map(({ path }) => path);
     await restoreScripts(built, runs, tree);
     const sandbox = await openSandbox({
-      ...{ tree, home, repository: built.codeFolder, folders: foldersWithPackages(built, files) },
+      ...{ tree, home, repository: built.codeFolder, folders: foldersWithPackages(built, paths) },
       hidden: [layout.root, ...listSites(workspace).flatMap(({ repo_path: path }) => path ?? [])],
     });
     const env = {
@@ -88,7 +96,7 @@ export async function buildCommit(
         foldersOf(built).map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
       ),
       // Otherwise pnpm fetches the very version of itself that the package file names. Npm would warn of the word.
-      ...(files.includes('pnpm-lock.yaml') && { npm_config_manage_package_manager_versions: 'false' }),
+      ...(paths.includes('pnpm-lock.yaml') && { npm_config_manage_package_manager_versions: 'false' }),
     };
     await runScripts(built, runs, { tree, sandbox, env, timeoutMs: settings.timeoutMs }, helpers);
     const { networkIsolated, filesystemSandboxed, isolation } = sandbox;
@@ -148,14 +156,14 @@ async function restoreScripts(
   tree: string,
 ): Promise<void> {
   const manifest = posix.join(folder, 'package.json');
-  const submitted = parseJson((await fileAt(mirror, head, manifest)) ?? 'null');
+  const changed = parseJson((await fileAt(mirror, head, manifest)) ?? 'null');
   const runnable = runs.filter(isRunnable);
-  if (typeof submitted !== 'object' || submitted === null || Array.isArray(submitted)) {
+  if (typeof changed !== 'object' || changed === null || Array.isArray(changed)) {
     const reason = 'The change leaves no package file that can be read.';
     for (const run of runnable) Object.assign(run, { outcome: 'failed', reason });
     return;
   }
-  replaceFile(tree, manifest, JSON.stringify({ ...submitted, scripts }, null, 2));
+  replaceFile(tree, manifest, JSON.stringify({ ...changed, scripts }, null, 2));
   for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
     const path = posix.join(folder, program);
     const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
@@ -165,8 +173,8 @@ async function restoreScripts(
 }
 
 /** The site may use other parts of the repository, which have packages of their own. */
-function foldersWithPackages(site: BuiltSite, files: readonly string[]): string[] {
-  const manifests = files.filter((path) => posix.basename(path) === 'package.json');
+function foldersWithPackages(site: BuiltSite, paths: readonly string[]): string[] {
+  const manifests = paths.filter((path) => posix.basename(path) === 'package.json');
   return [...new Set([...foldersOf(site).map(posix.normalize), ...manifests.map(posix.dirname)])];
 }
 
@@ -209,7 +217,7 @@ async function runScripts(
         : `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
       return;
     }
-    // By the submitted commit, a change could excuse its own failure.
+    // By the files that were built, a change could excuse its own failure.
     run.reason = await whyIncomplete(mirror, pushed);
     if (run.reason !== null) run.outcome = 'not_checked';
   }
@@ -217,4 +225,19 @@ async function runScripts(
 
 function isRunnable({ reason }: ScriptRun): boolean {
   return reason === null;
+}
+
+/** Which files the build goes without, as the reason why it fails; null where it has all. */
+async function whyIncomplete(mirror: GitPlace, commit: string): Promise<string | null> {
+  const paths = (await filesOf(mirror, commit)).map(({ path }) => path);
+  if (paths.includes('.gitmodules')) return lacking('submodules');
+  for (const path of paths.filter((each) => /(^|\/)\.gitattributes$/.test(each))) {
+    const attributes = (await fileAt(mirror, commit, path)) ?? '';
+    if (/^[ \t]*[^#\s].*\sfilter=lfs(\s|$)/m.test(attributes)) return lacking('Git LFS');
+  }
+  return null;
+}
+
+function lacking(where: string): string {
+  return `The repository keeps files in ${where}, which the build here goes without.`;
 }

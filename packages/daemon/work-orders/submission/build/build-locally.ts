@@ -15,7 +15,7 @@ export interface LocalBuild {
   evidence: LocalBuildEvidence | null;
 }
 
-/** Builds the submitted commit. A script that fails without the change as well says nothing of it. */
+/** Builds the site with the work. A script that fails without it as well says nothing of it. */
 export async function buildLocally(
   site: SiteRow,
   settings: SiteVerificationSettings,
@@ -52,7 +52,7 @@ function whyImpossible(error: unknown): CannotBuild {
   throw error;
 }
 
-/** Which scripts fail on the commit that the work started from, up to the last that fails now. */
+/** Which scripts fail on the site without the work, up to the last that fails now. */
 async function failuresBefore(
   site: SiteRow,
   settings: SiteVerificationSettings,

@@ -35,8 +35,8 @@ export const PACKAGES_ELSEWHERE =
 const PLUG_AND_PLAY =
   "Yarn keeps the repository's packages in archives (Plug'n'Play), which builds can't use. With `nodeLinker: node-modules` in .yarnrc.yml it installs them as files.";
 
-/** A file of the submitted commit; null when it has none at that path. */
-export type ReadSubmitted = (path: string) => Promise<string | null>;
+/** A file of the site that is built; null when it has none at that path. */
+export type ReadBuilt = (path: string) => Promise<string | null>;
 
 /** Lock files of other programs than npm, which don't say what is installed. */
 const OTHER_LOCKS = ['pnpm-lock.yaml', 'yarn.lock', 'bun.lock'];
@@ -44,13 +44,13 @@ const OTHER_LOCKS = ['pnpm-lock.yaml', 'yarn.lock', 'bun.lock'];
 const MOST_BYTES = 64 * 1024 * 1024;
 
 /**
- * Why the packages that the repository has installed don't serve for the submitted files; null when they do. The site's
+ * Why the packages that the repository has installed don't serve for the files that are built; null when they do. The site's
  * folder comes first, then those around it, where the packages of several sites may be.
  */
 export async function packagesMissing(
   repository: string,
   folders: readonly string[],
-  read: ReadSubmitted,
+  read: ReadBuilt,
 ): Promise<string | null> {
   const manifest = parseJson(
     (await read(posix.join(folders[0]!, 'package.json'))) ?? 'null',
@@ -108,9 +108,9 @@ function withPlainLines(text: string | null): string | undefined {
 }
 
 /** The packages that npm would have to install anew, by its own notes of what is installed. */
-function npmOutdated(installed: string | null, submitted: string | null): string[] {
+function npmOutdated(installed: string | null, built: string | null): string[] {
   const present = (parseJson(installed ?? 'null') as NpmLock | null)?.packages;
-  const wanted = (parseJson(submitted ?? 'null') as NpmLock | null)?.packages;
+  const wanted = (parseJson(built ?? 'null') as NpmLock | null)?.packages;
   if (!wanted || !present) return [];
   return Object.entries(wanted)
     .filter(([path, { version, optional, devOptional, extraneous, link }]) => {

@@ -30,13 +30,18 @@ export interface CrawlOptions {
   observe: (page: PageObservation) => void;
 }
 
+export interface CrawledNoIndex extends NoIndex {
+  /** Scripts ask for it too, or they alone: whoever runs none can't tell when it is gone. */
+  isScripted: boolean;
+}
+
 /** What is kept of a page while the others are read. */
 export interface CrawledPage {
   url: string;
   title: string | null;
   hasDescription: boolean;
   canonical: string | null;
-  noIndex: NoIndex | null;
+  noIndex: CrawledNoIndex | null;
   /** Null when there is none, or when nobody could see what scripts make of the page. */
   gap: ScriptedGap | null;
   /** Its scripts may put there what its HTML lacks, and nobody could see. */
@@ -246,6 +251,8 @@ export class Crawler {
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;
     const robots = [...served.robots, ...(shown?.robots ?? [])];
+    const noIndex = findNoIndex({ robots }, answer.headers, new Date());
+    const isScripted = shown !== null && countNoIndex(shown) > countNoIndex(served);
     const links = new Set([...served.links, ...(shown?.links ?? [])]);
     for (const link of links) this.#addresses.add(link, depth + 1, place);
     this.#pages.push({
@@ -253,7 +260,7 @@ export class Crawler {
       title: served.title ?? shown?.title ?? null,
       hasDescription: (served.description ?? shown?.description ?? null) !== null,
       canonical: served.canonical,
-      noIndex: findNoIndex({ robots }, answer.headers, new Date()),
+      noIndex: noIndex && { ...noIndex, isScripted },
       gap: shown && scriptedGap(served, shown),
       isUnseen: shown === null,
     });
@@ -290,6 +297,10 @@ export class Crawler {
     if (this.#renderer?.hasGivenUp) this.#missing.push(BROKEN_BROWSER);
     return { outcome, pages: this.#pages, addresses: this.#addresses, isWhole, missing: this.#missing };
   }
+}
+
+function countNoIndex({ robots }: PageContent): number {
+  return robots.filter((tag) => findNoIndex({ robots: [tag] }, new Headers(), new Date())).length;
 }
 
 function pathsOnSite(site: SiteRow, links: readonly string[]): string[] {

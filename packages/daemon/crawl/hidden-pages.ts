@@ -1,14 +1,14 @@
-import { get } from '#engine/storage/query.ts';
+import { all, get } from '#engine/storage/query.ts';
+import { type CrawlFindingRow, resolveCrawlFinding } from '#engine/storage/workspace/crawl-findings.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { pageKey } from '../sites/page-address.ts';
-import type { NoIndex } from '../sources/web/find-no-index.ts';
-import type { CrawledPage, CrawledSite } from './crawler.ts';
+import type { CrawledNoIndex, CrawledPage, CrawledSite } from './crawler.ts';
 import type { SearchedPages } from './searched-pages.ts';
 
 /** A page that asks search engines to leave it out. */
 export interface HiddenPage extends Pick<CrawledPage, 'url' | 'canonical'> {
   key: string;
-  noIndex: NoIndex;
+  noIndex: CrawledNoIndex;
   /** What searches brought it within a year. */
   clicks: number;
 }
@@ -59,4 +59,18 @@ export function wasHiddenOnPurpose(
     { siteUid, at, key: pageKey(address) },
   );
   return found !== null;
+}
+
+/** Ends what the last crawl told of a page that has been seen, without its scripts, to ask for it no longer. */
+export function endHidden(workspace: WorkspaceStore, siteUid: string, address: string): void {
+  const served = all<Pick<CrawlFindingRow, 'id' | 'page_url'>>(
+    workspace.db,
+    `SELECT id, page_url FROM crawl_findings
+     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL
+       AND evidence_json ->> 'rule' = 'noindex' AND evidence_json ->> 'isScripted' = 0`,
+    { siteUid },
+  );
+  for (const { id, page_url } of served) {
+    if (pageKey(page_url) === pageKey(address)) resolveCrawlFinding(workspace, id);
+  }
 }

@@ -16,7 +16,9 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { endHidden } from '../../crawl/hidden-pages.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -30,6 +32,14 @@ type Input = DaemonInput<'canary.verify'>;
 
 /** By then, Google has mostly seen a changed page. */
 const INSPECT_AFTER_HOURS = 72;
+
+/** What shows that the page itself is open to searches. A wall in front of it mostly has hardly any text. */
+const SHOWS_IT_OPEN: readonly CanaryCheck[] = [
+  'httpStatusOk',
+  'finalUrl',
+  'rawHtmlTextOk',
+  'robotsAiCrawlersOk',
+];
 
 /** Looks at a page of the site now, and has Google asked about it later. For an order it is evidence that it is live. */
 export async function verifyPage(
@@ -46,17 +56,21 @@ export async function verifyPage(
   }
   const expectedH1 = input.expectedH1?.trim() || undefined;
   const expectedCanonical = input.expectedCanonical?.trim() || undefined;
+  const mayBeHidden = asked !== null && mayStayHidden(workspace, asked, url);
   const seen = await checkLivePage(service, {
     url,
     siteUrl: site.url,
     expectedH1,
     expectedCanonical,
-    mayBeHidden: asked !== null && mayStayHidden(workspace, asked, url),
+    mayBeHidden,
   });
 
   return joinWrites(workspace.db, () => {
     // The site may have been removed while its page was looked at.
     requireSite(workspace, { siteUid: site.site_uid });
+    if (!mayBeHidden && SHOWS_IT_OPEN.every((name) => hasPassed(seen, name))) {
+      endHidden(workspace, site.site_uid, url);
+    }
     const order = orderOf();
     const booked =
       input.scheduleUrlInspection72h === false ? null : bookInspection(workspace, site, foundAt(seen), order);
@@ -75,9 +89,12 @@ export async function verifyPage(
 }
 
 /** Where the page itself is: of an address that leads there, Google says only that it redirects. */
-function foundAt({ url, finalUrl, checks }: Pick<CanaryVerifyResult, 'url' | 'finalUrl' | 'checks'>): string {
-  const isSamePage = checks.some(({ name, passed }) => name === 'finalUrl' && passed);
-  return (isSamePage && finalUrl) || url;
+function foundAt(seen: Pick<CanaryVerifyResult, 'url' | 'finalUrl' | 'checks'>): string {
+  return (hasPassed(seen, 'finalUrl') && seen.finalUrl) || seen.url;
+}
+
+function hasPassed({ checks }: Pick<CanaryVerifyResult, 'checks'>, check: CanaryCheck): boolean {
+  return checks.some(({ name, passed }) => name === check && passed);
 }
 
 /** One is enough for a page, however often it is looked at until then. */

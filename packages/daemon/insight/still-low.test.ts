@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { saveAlert } from '#engine/storage/workspace/alerts.ts';
 import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { nextStepSchema } from '#shared/history/history-diagnosis.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
@@ -88,6 +89,13 @@ test('of a site that has moved it tells where it leads', async () => {
     headline: STILL_LOW.clicks.headline,
     next: expect.stringMatching(/^The site answers at https:\/\/south\.example, .* choose the property/),
   });
+  // Of a long address so much is left that it can be told from the old one.
+  leadsTo(`https://www.southside-${'physiotherapy-'.repeat(3)}clinic.au/`);
+  const { next } = lowIn(stores, siteUid, 7)!;
+  expect(next).toMatch(
+    /^The site answers at https:\/\/www\.southside\S*…\S*clinic\.au, .* choose the property/,
+  );
+  expect(nextStepSchema.safeParse(next).success).toBe(true);
 });
 
 function lowIn(

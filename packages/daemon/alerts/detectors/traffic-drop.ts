@@ -63,11 +63,12 @@ export const trafficDrop: Detector = {
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
     const period = { startDate: first, endDate: end };
-    const whose =
-      countedElsewhere(workspace, site) ??
-      (ofOwnPages
+    const moved = uncountedAddress(workspace, site);
+    const whose = moved
+      ? `The site answers at ${moved}, which its Search Console property ${site.gsc_property} doesn't count. If it has moved there, choose the property of that address in the site's settings.`
+      : ofOwnPages
         ? 'Only its own pages are counted, worldwide.'
-        : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches);
+        : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches;
     // Impressions also fall when programs stop reading results, and the whole year makes a quiet season look worse than it is.
     const ofClicks = drops.find(({ metric }) => metric === 'clicks');
     const isUrgent = ofClicks && !ofClicks.isLasting && ofClicks.latest <= LITTLE_LEFT * ofClicks.usual;
@@ -88,12 +89,10 @@ export const trafficDrop: Detector = {
   },
 };
 
-/** A site that has moved, if only to https or to "www.", takes its clicks away from a property that doesn't count it there. */
-export function countedElsewhere(workspace: WorkspaceStore, site: SiteRow): string | null {
-  const property = site.gsc_property!;
+/** Where a site answers, if its property doesn't count it there: a move, if only to https or to "www.", takes its clicks away. */
+export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): string | null {
   const home = getLatestSiteCheck(workspace, site.site_uid)?.final_url;
-  if (!home || gscPropertyCounts(property, home)) return null;
-  return `The site answers at ${new URL(home).origin}, which its Search Console property ${property} doesn't count. If it has moved there, choose the property of that address in the site's settings.`;
+  return !home || gscPropertyCounts(site.gsc_property!, home) ? null : new URL(home).origin;
 }
 
 /**

@@ -53,6 +53,17 @@ test('a page that still asks to be left out of searches has not passed, unless i
   const late = await order('Say when we call back', '/thanks');
   // What the page says is told all the same.
   expect(await said('/thanks', late)).toMatchObject({ ...failed, passed: true });
+  // Google's adverts, maps and reviews are no searches.
+  for (const [title, passed] of [
+    ['Count the calls that Google Ads bring', true],
+    ["Link Google's map and our Google Business Profile", true],
+    ['Show our Google star rating, and ask for a review on Google', true],
+    ['Show our Google reviews, and show up on Google', false],
+    ['Get the reviews page back on Google', false],
+    ['Look at the reviews on Google Search', false],
+  ] as const) {
+    expect([title, (await said('/thanks', await order(title, '/thanks')))?.passed]).toEqual([title, passed]);
+  }
   // Nobody had read it by then, or nobody says what it is looked at for.
   expect(await said('/thanks', early)).toMatchObject(failed);
   expect(await said('/thanks')).toMatchObject(failed);

@@ -4,7 +4,7 @@ import { wasHiddenOnPurpose } from '../crawl/hidden-pages.ts';
 
 /** An order that speaks of searches may be there to bring its pages into them. */
 const OF_SEARCHES = /index|robots|search|google/i;
-/** Google's adverts, its maps with their business profiles, and its reviews. A page can have to do with them unlisted. */
+/** Google's adverts, its maps with their business profiles, and its reviews: a hidden page can be about them. */
 const BESIDES_SEARCHES =
   /google(?:['’]s|\.com(?:\.au)?)?[\s/-](?:ad(?:s|words|vert\w*)?|maps?|(?:my\s)?business|(?:(?:customer|star|5-star)\s)?(?:reviews?|ratings?))\b|\b(?:ads|adverts|reviews?(?:\sus)?|ratings?|stars|rated\s[\d.]+)\s(?:on|from)\sgoogle\b/gi;
 

@@ -52,6 +52,7 @@ test('a page that a live check sees open to searches again is no longer told as 
 
   await world.call('crawl.run', { siteUid, async: false });
   expect(await look('/roofs')).toEqual(all);
+  // What comes in place of a page says nothing of it.
   for (const inItsPlace of [
     () => new Response(html(''), { status: 503 }),
     () => Response.redirect(`https://${HOST}/`),
@@ -68,7 +69,7 @@ test('a page that a live check sees open to searches again is no longer told as 
   }
   expect(await look('/roofs/?utm_source=mail')).toEqual([
     `${TITLE} (4 pages)`,
-    ...all.slice(1).filter((path) => path !== '/roofs'),
+    ...['/both', '/gutters', '/scripted', '/tiles'],
   ]);
   expect(await look('/gutters')).toEqual([`${TITLE} (3 pages)`, '/both', '/scripted', '/tiles']);
 

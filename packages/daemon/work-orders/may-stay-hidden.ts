@@ -6,7 +6,7 @@ import { wasHiddenOnPurpose } from '../crawl/hidden-pages.ts';
 const OF_SEARCHES = /index|robots|search|google/i;
 /** Google's adverts, its maps with their business profiles, and its reviews: a hidden page can be about them. */
 const BESIDES_SEARCHES =
-  /google(?:['’]s|\.com(?:\.au)?)?[\s/-](?:ad(?:s|words|vert\w*)?|maps?|(?:my\s)?business|(?:(?:customer|star|5-star)\s)?(?:reviews?|ratings?))\b|\b(?:ads|adverts|reviews?(?:\sus)?|ratings?|stars|rated\s[\d.]+)\s(?:on|from)\sgoogle\b/gi;
+  /google(?:['’]s|\.com(?:\.au)?)?[\s/-](?:ad(?:s|words|vert\w*)?|maps?|(?:my\s)?business|(?:(?:customer|star|5-star)\s)?(?:reviews?|ratings?))\b|\b(?:ads|advert\w*|maps?|reviews?(?:\sus)?|ratings?|stars|rated\s[\d.]+)\s(?:on|from)\sgoogle\b/gi;
 
 /** Whether a page may go on asking search engines to leave it out, as it did before anybody was to work on it. */
 export function mayStayHidden(

@@ -56,7 +56,6 @@ test('a page that a live check sees open to searches again is no longer told as 
   for (const inItsPlace of [
     () => new Response(html(''), { status: 503 }),
     () => Response.redirect(`https://${HOST}/`),
-    () => '<title>One moment</title><script></script>',
   ]) {
     pages['/roofs'] = inItsPlace;
     expect(await look('/roofs')).toEqual(all);

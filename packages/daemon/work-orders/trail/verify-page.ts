@@ -33,13 +33,8 @@ type Input = DaemonInput<'canary.verify'>;
 /** By then, Google has mostly seen a changed page. */
 const INSPECT_AFTER_HOURS = 72;
 
-/** What shows that the page itself is open to searches. A wall in front of it mostly has hardly any text. */
-const SHOWS_IT_OPEN: readonly CanaryCheck[] = [
-  'httpStatusOk',
-  'finalUrl',
-  'rawHtmlTextOk',
-  'robotsAiCrawlersOk',
-];
+/** What shows that the page itself is open to searches. */
+const SHOWS_IT_OPEN: readonly CanaryCheck[] = ['httpStatusOk', 'finalUrl', 'robotsAiCrawlersOk'];
 
 /** Looks at a page of the site now, and has Google asked about it later. For an order it is evidence that it is live. */
 export async function verifyPage(

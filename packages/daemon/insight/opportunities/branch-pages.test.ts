@@ -6,7 +6,7 @@ import { branchPages } from './branch-pages.ts';
 
 const CHAIN = ['Fitzroy clinic', 'Glen Huntly clinic', 'Mt Waverley clinic'];
 
-test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>([
+test.each<[isSo: boolean | 'if they become one', query: string, paths: string[], locations?: string[]]>([
   [true, 'physio near me', ['/physio-fitzroy-vic/', '/physio-carlton-vic/']],
   [true, 'physio near me', ['/melbourne/', '/melbourne/carlton/', '/geelong/']],
   [true, 'nearest physio', ['/north-melbourne/', '/melbourne/', '/st-kilda/', '/mt-waverley/']],
@@ -18,6 +18,10 @@ test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>
   [true, 'physio melbourne', ['/glen-huntly/', '/mount-waverley/'], CHAIN],
   // Merged, these would take the branch's page with them.
   [true, 'physio', ['/fitzroy/', '/sports-physio/', '/physio/'], CHAIN],
+  // Of a branch's own two pages one could do, but not one for another branch as well.
+  ['if they become one', 'physio fitzroy', ['/fitzroy/', '/fitzroy/sports-physio/', '/carlton/'], CHAIN],
+  ['if they become one', 'physio', ['/', '/fitzroy/', '/fitzroy/sports-physio/', '/carlton/']],
+  [false, 'physio fitzroy', ['/', '/fitzroy/', '/fitzroy/sports-physio/'], CHAIN],
   [false, 'physio near me', ['/', '/physio-fitzroy/']],
   [false, 'physio near me', ['/', '/physio-fitzroy/'], ['Fitzroy']],
   [false, 'physio near me', ['/fitzroy/', '/sports-physio-fitzroy-vic/'], CHAIN],
@@ -27,7 +31,8 @@ test.each<[isSo: boolean, query: string, paths: string[], locations?: string[]]>
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace, { slug: 'acme' });
   for (const label of locations) upsertSiteLocation(workspace, { siteUid, label });
-  const areBranches = branchPages(workspace, getSite(workspace, siteUid)!);
+  const site = getSite(workspace, siteUid)!;
   const pages = paths.map((path) => `https://acme.example${path}`);
-  expect(areBranches(query, pages)).toBe(isSo);
+  expect(branchPages(workspace, site)(query, pages)).toBe(isSo === true);
+  expect(branchPages(workspace, site, { toBecomeOne: true })(query, pages)).toBe(isSo !== false);
 });

@@ -9,11 +9,13 @@ const WIDE_PLACES = new Set(AUSTRALIAN_PLACES.map(comparedPlace));
 
 /**
  * Tells whether pages that are shown for one search are those of branches, each for another place. Google shows each
- * searcher the one nearby, and merged they would be found in one place only.
+ * searcher the one nearby, and merged they would be found in one place only. Where all are `toBecomeOne`, two different
+ * places are enough, as a branch can have several pages.
  */
 export function branchPages(
   workspace: WorkspaceStore,
   site: SiteRow,
+  { toBecomeOne = false } = {},
 ): (query: string, pages: readonly string[]) => boolean {
   const labels = listSiteLocations(workspace, site.site_uid).map(({ label }) => comparedPlace(label));
   const isChain = labels.length > 1;
@@ -21,7 +23,8 @@ export function branchPages(
   return (query, pages) => {
     // The home page and the list of branches name no place, and neither do suburbs that no list has.
     const places = pages.map((page) => placeIn(page, branches)).filter((place) => place !== undefined);
-    const areApart = new Set(places).size === places.length;
+    const different = new Set(places).size;
+    const areApart = different === places.length || (toBecomeOne && different > 1);
     // Whatever a chain is searched for, a branch isn't to give way to its home page.
     // "Physio" alone asks for what is near too. For "physio melbourne", one page could do in place of one for each suburb.
     return areApart && (isChain ? places.length > 0 : places.length > 1 && !placeIn(query, branches));

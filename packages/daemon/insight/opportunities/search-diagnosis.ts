@@ -72,7 +72,7 @@ export function searchDiagnosis(
       ? readPairs({ gsc, workspace }, site, property, window)
       : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
-  const areBranches = branchPages(workspace, site);
+  const areBranches = branchPages(workspace, site, { toBecomeOne: true });
   const basis = quickWinBasis(days, coverage.finalDays, property !== null);
   return {
     window,

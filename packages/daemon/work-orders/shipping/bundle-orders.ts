@@ -125,21 +125,11 @@ async function ship(
     .sort((one, other) => one.number - other.number);
   const steps = await mergeOrders(mirror, code, start, works);
   const shipped = orders.filter((order) => steps.some((step) => step.order === order));
-  if (shipped.length === 0) {
-    throw new AppError(
-      'conflict',
-      'What you chose was merged before, so nothing is left to release.',
-      { reason: 'merged_before', ids: orders.map(({ id }) => id) },
-      MERGED_BEFORE,
-    );
-  }
+  if (shipped.length === 0) throw nothingLeft(orders);
   await assertClaimsStand(service, site, mirror, steps);
   const merged = steps.at(-1)!.after;
   const mergedBefore = orders.filter((order) => !shipped.includes(order));
-  const behind = [
-    ...mergedBefore.map(({ title }) => `“${title}” was merged before and is left out. ${MERGED_BEFORE}`),
-    ...(await leftBehind(mirror, start, steps)),
-  ];
+  const behind = await leftBehind(mirror, start, steps, mergedBefore);
   const told = (...lines: string[]) => ({ shipped, notes: [...lines, ...behind].join('\n') });
   const what = `${shipped.length} Work ${shipped.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${start.branch}`;
   if (isTrial) {
@@ -173,15 +163,27 @@ async function addressToShipTo(code: SiteCode): Promise<string> {
   );
 }
 
+/** An empty release would only take the day's branch name. */
+function nothingLeft(orders: readonly WorkOrderRow[]): AppError {
+  return new AppError(
+    'conflict',
+    'What you chose was merged before, so nothing is left to release.',
+    { reason: 'merged_before', ids: orders.map(({ id }) => id) },
+    MERGED_BEFORE,
+  );
+}
+
 /** What somebody may miss in the release, as it is on this computer or where that one is pushed to. */
 async function leftBehind(
   mirror: Mirror,
   start: ReleaseStart,
   works: readonly CheckedWork[],
+  mergedBefore: readonly WorkOrderRow[],
 ): Promise<string[]> {
   const { origin } = mirror;
   const commits = await commitsBelow(mirror, start.commit, works);
   return [
+    ...mergedBefore.map(({ title }) => `“${title}” was merged before and is left out. ${MERGED_BEFORE}`),
     ...(start.isPushed && origin instanceof AppError
       ? [
           `It begins from ${start.branch} as that was fetched last. ${origin.message} ${origin.next ?? ''}`.trim(),

@@ -9,18 +9,16 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays } from '#shared/calendar-day.ts';
-import { cutText } from '#shared/cut-text.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConfirmDeploymentInput, ConfirmDeploymentResult } from '#shared/releases/verification-trail.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { liveReleases } from '../../releases/live-releases.ts';
-import { LONGEST_LABEL } from '../../releases/log-release.ts';
 import { withVerdict } from '../../releases/manage-release.ts';
 import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireOrder } from '../require-order.ts';
 import { deploymentOf } from '../trail/live-pages.ts';
 import { releaseOf } from './mark-merged.ts';
+import { releaseLabelOf } from './release-label.ts';
 
 /** From the day that a change went live, nothing else should touch its pages for so long. */
 const FREEZE_DAYS = 14;
@@ -66,7 +64,7 @@ export function confirmDeployment(
 
 function newRelease(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRow, date: string): ReleaseRow {
   const release = releaseOf(workspace, site, order, {
-    label: cutText(order.title, LONGEST_LABEL),
+    label: releaseLabelOf([order]),
     commitSha: order.commit_sha,
     releaseDate: date,
     postCrawlReadDate: addDays(date, FREEZE_DAYS),
@@ -76,10 +74,11 @@ function newRelease(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRo
   return moved(workspace, release.id, date);
 }
 
-/** Only a release that came of a merge, and that nobody has confirmed or judged yet, was dated by guess. */
+/** A release that came of a merge or of git was dated by guess. Once somebody has judged it, its day stays. */
 function moved(workspace: WorkspaceStore, releaseId: number, date: string): ReleaseRow {
   const release = getRelease(workspace, releaseId)!;
-  if (release.detection_source !== 'pr_merge' || liveReleases(workspace)(release)) return release;
+  const isGuess = ['pr_merge', 'git_sync'].includes(release.detection_source);
+  if (!isGuess || release.verdict !== null) return release;
   const { freeze_active: isFrozen, post_crawl_read_date: end } = release;
   const needed = addDays(date, FREEZE_DAYS);
   return moveRelease(workspace, releaseId, date, isFrozen && end !== null && end < needed ? needed : end)!;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createRelease, setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import type { WorkOrderKind } from '#engine/storage/workspace/work-orders.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -18,7 +19,11 @@ const PAGE = `<html><head><link rel="canonical" href="https://acme.example/menu"
 <body><nav><a href="/">Home</a></nav><h1>Our menu</h1><p>${'Good food every day. '.repeat(10)}</p>
 <a href="tel:0893351234">Call us</a></body></html>`;
 
-async function siteWithWork(titles: string[], policy: 'pull-request' | 'git-push' | 'local' | 'brief-only') {
+async function siteWithWork(
+  titles: string[],
+  policy: 'pull-request' | 'git-push' | 'local' | 'brief-only',
+  kind: WorkOrderKind = 'page_refresh',
+) {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
   const repository = new SiteRepository({ 'menu.md': '# Menu\n', 'about.md': '# About\n' });
@@ -28,7 +33,7 @@ async function siteWithWork(titles: string[], policy: 'pull-request' | 'git-push
   const ids: string[] = [];
   for (const title of titles) {
     const { workOrder } = await world.call('workOrders.create', {
-      ...{ siteUid, kind: 'page_refresh', title, targetUrls: [`/${title.toLowerCase()}`] },
+      ...{ siteUid, kind, title, targetUrls: [`/${title.toLowerCase()}`] },
     });
     const { id } = workOrder;
     ids.push(id);
@@ -149,6 +154,57 @@ test('orders that were merged as one commit share a release and its day, however
   const { releases } = await ask('releases.list', { siteUid });
   expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices']);
   expect(await entries()).not.toEqual(expect.arrayContaining([expect.stringContaining('Merged')]));
+});
+
+test('a merge that the owner accepted from git is one release, which a client reads as a repair', async () => {
+  const titles = ['Hidden', 'Slow', 'Broken', 'Judged', 'Lost', 'Bundled'];
+  const { world, repository, siteUid, ids, ask } = await siteWithWork(titles, 'local', 'technical_repair');
+  const merge = (...args: string[]) => {
+    repository.git('merge', '-q', ...args);
+    repository.git('push', '-q');
+    return repository.git('rev-parse', 'HEAD');
+  };
+  const proposed = async () => (await ask('releases.scanGit', { siteUid })).proposals[0]?.proposalKey;
+  const accept = async (pages: string[], label?: string) => {
+    const details = { releaseDate: '2026-12-05', affectedPrefixes: pages, ...(label && { label }) };
+    const proposalKey = (await proposed())!;
+    return (await ask('releases.acceptProposal', { proposalKey, ...details })).release.id;
+  };
+  const mark = async (place: number, commitSha: string) => {
+    await ask('workOrders.markMerged', { id: ids[place]!, commitSha: commitSha.slice(0, 9) });
+    const { releases } = await ask('releases.list', { siteUid });
+    return releases
+      .filter(({ commit_sha: commit }) => commit && commitSha.startsWith(commit))
+      .map(({ label, affected_prefixes: pages }) => [label, ...pages]);
+  };
+
+  const hidden = merge('--no-ff', 'hidden');
+  const releaseId = await accept(['/hidden', '/about']);
+  expect(await mark(0, hidden)).toEqual([['Repair: Hidden', '/hidden', '/about']]);
+  const slow = merge('--no-ff', 'slow');
+  await accept(['/slow'], 'Faster pages');
+  expect(await mark(1, slow)).toEqual([['Faster pages', '/slow']]);
+  const broken = merge('--no-ff', 'broken');
+  await accept([]);
+  expect(await mark(2, broken)).toEqual([['Repair: Broken', '/broken'], ["Merge branch 'broken'"]]);
+  const judged = merge('--no-ff', 'judged');
+  await ask('releases.signOff', { releaseId: await accept(['/judged']), verdict: 'worked' });
+  expect(await mark(3, judged)).toHaveLength(2);
+  const lost = merge('--no-ff', 'lost');
+  const proposalKey = (await proposed())!;
+  expect(await mark(4, lost)).toEqual([['Repair: Lost', '/lost']]);
+  await expect(ask('releases.acceptProposal', { proposalKey })).rejects.toMatchObject({ code: 'not_found' });
+  expect(await proposed()).toBeUndefined();
+  const bundle = { siteUid, workOrderIds: ids.slice(5), dryRun: false };
+  const bundled = merge('--ff-only', (await ask('workOrders.bundlePr', bundle)).branchName);
+  await accept(['/bundled']);
+  expect(await mark(5, bundled)).toEqual([['Repair: Bundled', '/bundled']]);
+
+  const date = '2026-11-30';
+  const [workOrderId, commitSha] = [ids[0]!, hidden.slice(0, 9)];
+  await ask('workOrders.confirmDeployment', { siteUid, workOrderId, releaseId, commitSha, date });
+  const { data } = await world.call('reports.preview', { siteUid, month: '2026-11' });
+  expect(data.releases).toMatchObject([{ date, label: 'Repair: Hidden' }]);
 });
 
 test('the Inbox asks when merged work went live, for as long as anybody may know', async () => {

@@ -3,6 +3,7 @@ import {
   getRelease,
   listReleases,
   type ReleaseRow,
+  releasePages,
 } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { markWorkOrderMerged } from '#engine/storage/workspace/work-order-progress.ts';
@@ -12,12 +13,11 @@ import {
   type WorkOrderStatus,
 } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
-import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
+import { logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';
 import { commitNamed, isSameCommit, pullRequestAddress } from '../named-work.ts';
@@ -25,7 +25,7 @@ import { requireOrder } from '../require-order.ts';
 import { stopSubmission } from '../submission/stop-submission.ts';
 import { targetAddress, targetsOf } from '../targets.ts';
 import { mergedCommit } from './merged-commit.ts';
-import { releaseLabelOf } from './release-label.ts';
+import { isCalledByMerge, isCalledByOrders, releaseLabelOf } from './release-label.ts';
 
 const MERGEABLE: readonly WorkOrderStatus[] = ['pr_open', 'verifying', 'submitted'];
 
@@ -46,7 +46,7 @@ export async function markMerged(
     const release =
       createRelease && order.release_id === null
         ? releaseOf(workspace, site, order, {
-            label: releaseLabel?.trim() || cutText(order.title, LONGEST_LABEL),
+            label: releaseLabel?.trim() || releaseLabelOf([order]),
             commitSha,
           })
         : null;
@@ -74,27 +74,21 @@ export function releaseOf(
   workspace: WorkspaceStore,
   site: SiteRow,
   order: WorkOrderRow,
-  written: WrittenRelease & { commitSha: string | null },
+  written: WrittenRelease & { label: string; commitSha: string | null },
 ): ReleaseRow {
   const pages = targetsOf(order).flatMap((target) => {
     const address = targetAddress(site, target);
     return address === null ? [] : (parsePageUrl(address)?.path ?? []);
   });
-  const isLive = liveReleases(workspace);
-  const same = listReleases(workspace, site.site_uid).find(
-    (release) =>
-      written.commitSha !== null &&
-      release.commit_sha !== null &&
-      isSameCommit(release.commit_sha, written.commitSha) &&
-      release.detection_source === 'pr_merge' &&
-      !isLive(release),
-  );
+  const same = releaseOfCommit(workspace, site, written.commitSha, pages);
   if (same) {
     const ids: string[] = JSON.parse(same.issues_json);
-    const titles = ids.flatMap((id) => getWorkOrder(workspace, id)?.title ?? []);
-    // The owner can have called it something else.
-    const label =
-      same.label === releaseLabelOf(titles) ? releaseLabelOf([...titles, order.title]) : same.label;
+    const orders = ids.flatMap((id) => getWorkOrder(workspace, id) ?? []);
+    const label = isCalledByOrders(same.label, orders)
+      ? releaseLabelOf([...orders, order])
+      : isCalledByMerge(same.label)
+        ? written.label
+        : same.label;
     addToRelease(workspace, same, { workOrderId: order.id, pages, label });
     return same;
   }
@@ -104,4 +98,26 @@ export function releaseOf(
     issues: [order.id],
     affectedPrefixes: pages,
   });
+}
+
+/** The release that a commit has already: accepted from git by the owner, or logged for an order merged with this one. */
+function releaseOfCommit(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+  commitSha: string | null,
+  pages: readonly string[],
+): ReleaseRow | undefined {
+  const isLive = liveReleases(workspace);
+  const releases = listReleases(workspace, siteUid).filter(
+    ({ commit_sha: commit }) => commitSha !== null && commit !== null && isSameCommit(commit, commitSha),
+  );
+  // What the owner accepted keeps its pages, and is measured by them alone.
+  const accepted = releases.find(
+    (release) =>
+      release.detection_source === 'git_sync' &&
+      release.verdict === null &&
+      pages.length > 0 &&
+      pages.every((page) => releasePages(release).includes(page)),
+  );
+  return accepted ?? releases.find((release) => release.detection_source === 'pr_merge' && !isLive(release));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { releaseLabelOf } from './release-label.ts';
+import { isCalledByOrders, releaseLabelOf } from './release-label.ts';
 
 const LONG = 'x'.repeat(150);
 
@@ -10,5 +10,21 @@ test.each([
   [['Menu', 'About', LONG], 'Menu, About and 1 more'],
   [[`${LONG} and so on and on`, 'About'], `${LONG.slice(2)}… and 1 more`],
 ])('%j are shipped as "%s"', (titles, label) => {
-  expect(releaseLabelOf(titles)).toBe(label);
+  expect(releaseLabelOf(titles.map((title) => ({ kind: 'page_refresh', title })))).toBe(label);
+});
+
+test.each([
+  ['The page has no title', 'Repair: The page has no title'],
+  ['Fixtures have no page', 'Repair: Fixtures have no page'],
+  ['fix the title', 'fix the title'],
+  ['Repair: the title', 'Repair: the title'],
+  [`${LONG} and so on`, `Repair: ${LONG} …`],
+])('the repair "%s" is shipped as "%s"', (title, label) => {
+  expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
+});
+
+test('a release that calls repairs by their bare titles, as older ones do, was not named by the owner', () => {
+  const orders = ['No title', 'No heading'].map((title) => ({ kind: 'technical_repair', title }) as const);
+  const labels = ['No title, No heading', 'Repair: No title, Repair: No heading', 'New titles'];
+  expect(labels.map((label) => isCalledByOrders(label, orders))).toEqual([true, true, false]);
 });

@@ -1,13 +1,36 @@
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { LONGEST_LABEL } from '../../releases/log-release.ts';
 
-/** What a release is called by the titles of the Work Orders that it ships: by as many of them as there is room for. */
-export function releaseLabelOf(all: readonly string[]): string {
-  const titles = [...new Set(all)];
-  const labels = titles.map((_, left) => titles.slice(0, titles.length - left).join(', ') + andMore(left));
+type NamedOrder = Pick<WorkOrderRow, 'kind' | 'title'>;
+
+/** What a release is called by the Work Orders that it ships: by as many of them as there is room for. */
+export function releaseLabelOf(orders: readonly NamedOrder[]): string {
+  return listed(orders.map(nameOf));
+}
+
+/** Whether a release is called by the orders that it ships, and not as the owner chose. */
+export function isCalledByOrders(label: string, orders: readonly NamedOrder[]): boolean {
+  // Older releases call a repair by its title alone.
+  return [releaseLabelOf(orders), listed(orders.map(({ title }) => title))].includes(label);
+}
+
+/** Whether a release is called as git, code hosts and this service call the commit of a merge. */
+export function isCalledByMerge(label: string): boolean {
+  return /^Merge (pull request|branch|the Work Order) /.test(label);
+}
+
+/** The title of a repair often says what was wrong, which a client would read as what was done. */
+function nameOf({ kind, title }: NamedOrder): string {
+  return kind === 'technical_repair' && !/^(repair|fix)\b/i.test(title) ? `Repair: ${title}` : title;
+}
+
+function listed(all: readonly string[]): string {
+  const names = [...new Set(all)];
+  const labels = names.map((_, left) => names.slice(0, names.length - left).join(', ') + andMore(left));
   const inFull = labels.find((label) => label.length <= LONGEST_LABEL);
-  const others = andMore(titles.length - 1);
-  return inFull ?? cutText(titles[0] ?? '', LONGEST_LABEL - others.length) + others;
+  const others = andMore(names.length - 1);
+  return inFull ?? cutText(names[0] ?? '', LONGEST_LABEL - others.length) + others;
 }
 
 function andMore(left: number): string {

@@ -28,6 +28,7 @@ import { requireOrderOf } from '../require-order.ts';
 import { assertClaimsStand } from './assert-claims-stand.ts';
 import { branchMoveOf, checkedWork, commitsBelow } from './checked-branches.ts';
 import { exportBrief } from './export-brief.ts';
+import { nameInRelease } from './release-label.ts';
 
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
@@ -59,9 +60,7 @@ export async function bundleOrders(service: ServiceContext, input: Input): Promi
   return {
     siteUid: site.site_uid,
     branchName: release.branchName,
-    title:
-      input.title?.trim() ||
-      `Release of ${plainDate(today)}: ${shipped.map(({ title }) => title).join(', ')}`,
+    title: input.title?.trim() || `Release of ${plainDate(today)}: ${shipped.map(nameInRelease).join(', ')}`,
     workOrderIds: shipped.map(({ id }) => id),
     publishPolicy,
     dryRun,

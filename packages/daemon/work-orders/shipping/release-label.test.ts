@@ -15,7 +15,7 @@ test.each([
 
 test.each([
   ['The page has no title', 'Repair: The page has no title'],
-  ['Fixtures have no page', 'Repair: Fixtures have no page'],
+  ['Fixes for the menu', 'Fixes for the menu'],
   ['fix the title', 'fix the title'],
   ['Repair: the title', 'Repair: the title'],
   [`${LONG} and so on`, `Repair: ${LONG} …`],

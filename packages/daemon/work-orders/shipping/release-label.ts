@@ -6,7 +6,7 @@ type NamedOrder = Pick<WorkOrderRow, 'kind' | 'title'>;
 
 /** What a release is called by the Work Orders that it ships: by as many of them as there is room for. */
 export function releaseLabelOf(orders: readonly NamedOrder[]): string {
-  return listed(orders.map(nameOf));
+  return listed(orders.map(nameInRelease));
 }
 
 /** Whether a release is called by the orders that it ships, and not as the owner chose. */
@@ -21,8 +21,8 @@ export function isCalledByMerge(label: string): boolean {
 }
 
 /** The title of a repair often says what was wrong, which a client would read as what was done. */
-function nameOf({ kind, title }: NamedOrder): string {
-  return kind === 'technical_repair' && !/^(repair|fix)\b/i.test(title) ? `Repair: ${title}` : title;
+export function nameInRelease({ kind, title }: NamedOrder): string {
+  return kind === 'technical_repair' && !/^(repair|fix)/i.test(title) ? `Repair: ${title}` : title;
 }
 
 function listed(all: readonly string[]): string {

@@ -251,6 +251,10 @@ const NO_CLAIMS = `Plumbers in Action
   Licensed plumbers with 5000 happy customers
   const arc = 360;
   { arc: 360, ec: 2024 }
+  useState({ price: 0 })
+  Half price: 3 days only
+  Half-price: 3
+  { price: 9 * hours }
   "license": "Apache-2.0"
   registration: '2026-02-01'
   Our team: Preston, Hamilton and Warwick
@@ -561,6 +565,8 @@ test.each([
     },
     `+ A senior saves $20 on a call-out
     + Call-out, after hours: $180
+    + Call-out $89, after hours $180
+    x Our call-out fee is just $180
     - Call-out - taps $89
     - $89 taps & call-out
     - $89 taps (call-out included)
@@ -571,6 +577,29 @@ test.each([
     - We waive the $89 call-out fee
     ~ Weekend call-outs cost $50 more
     ~ Call-out $81 + GST`,
+  ],
+  [
+    {
+      prices: "Men's cut $30, Cut and style $80, Styling $60, Tax return $150",
+      ...{
+        callout_fee: 'Business hours $89, nights and weekends $180',
+        labour: '$110 per hour, weekends $165 per hour',
+      },
+      builder_licence: 'NSW Licence No. 284461C',
+    },
+    `+ Styling $60
+    + Tax returns: how much? $150
+    + return <strong>$60</strong><span>Styling</span>
+    + { name: "Men's cut", duration: 30, price: 30 }
+    + - name: Men's cut, price: '30.00' # with a wash
+    + Weekend call-out $180
+    + Licence NSW 284461C
+    - Men's cut $80
+    - Call-out $180
+    - Labour $165 per hour
+    x Licence NSW 284462C
+    x { name: "Men's cut", price: 300 }
+    x {name:"Men's cut",price:1,300}`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
@@ -850,6 +879,8 @@ test('no text takes long to be read', async () => {
     '0 ',
     'one-',
     'areaServed: [',
+    '{ price: 0',
+    '{         ',
     '"@type": "',
     '($1 to ',
     '# a\n$1\n',

@@ -90,6 +90,9 @@ const NO_CALLOUT_FEE =
   /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
+/** Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, and 0 only keeps a place. */
+const PRICE_IN_SOURCE =
+  /(?<=(?:^-?|[{,]) {0,9})price: {0,9}["']?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["']?(?= {0,9}(?:[,;}#]|\/\/|$))/gm;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
@@ -167,7 +170,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     category: 'price',
     factKeys: ['prices', 'callout_fee'],
     find: (text) =>
-      [PRICE, PRICE_IN_DATA]
+      [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
         .flatMap((pattern) =>
           said(text, pattern, (found, before) => {
             // In programs, "$1" is what a pattern found.

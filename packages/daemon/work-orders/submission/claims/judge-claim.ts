@@ -48,6 +48,9 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const called = kind.category === 'price' ? named.replace(LIST, '') : named;
     const inKey = tellingWords(called, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind);
+    const ownWords = phrases.map(({ before, behind }) => tellingWords(`${before} ${behind}`, kind.common));
+    const amounts = stated.map(({ value }) => Number.parseFloat(value));
+    const ofLowest = ownWords[amounts.indexOf(Math.min(...amounts))] ?? NOTHING;
     return stated.flatMap(({ value }, at) => {
       const { before, behind, words } = phrases[at]!;
       // "No lifetime warranties" states none, but "Licence No. 48213" does.
@@ -72,13 +75,16 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       };
       // Of {"catering": "Canapés $22, grazing table $28"}, a page says "Grazing table $28". And "Adults $32, seniors $26"
       // has no senior adults.
-      const own = tellingWords(inPhrase, kind.common);
+      const own = ownWords[at]!;
       const isPart =
         kind.category === 'price' &&
         stated.length > 1 &&
         !own.isSubsetOf(keyWords.size > 0 ? ANY_WORK.union(CASES) : ANY_WORK);
-      if (!isPart) return statement;
-      return [statement, { ...statement, isPart, name: own, sizes: sizesIn(inPhrase) }];
+      if (isPart) return [statement, { ...statement, isPart, name: own, sizes: sizesIn(inPhrase) }];
+      // Of "$89, nights and weekends $180", only the lowest goes without a word of its own.
+      const cases = own.intersection(CASES).difference(ofLowest);
+      if (cases.size === 0) return statement;
+      return [...cases].map((word) => ({ ...statement, name: statement.name.union(new Set([word])) }));
     });
   });
 }
@@ -311,7 +317,7 @@ function isSame(category: ClaimKind['category'], stated: string, claimed: string
   if (category === 'price') return claimed.split('-').every((end) => stated.split('-').includes(end));
   if (stated === claimed || category !== 'licence') return stated === claimed;
   const bare = (value: string) => value.replaceAll(/\D/g, '');
-  return bare(stated) === bare(claimed) && [stated, claimed].some((value) => /^\d+$/.test(value));
+  return bare(stated) === bare(claimed) && (stated.includes(claimed) || claimed.includes(stated));
 }
 
 /** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */

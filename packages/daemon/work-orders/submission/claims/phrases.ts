@@ -207,7 +207,10 @@ function piecesOf(text: string, said: readonly Said[], { category, common }: Kin
     const { start } = piece;
     const endBefore = before?.end ?? 0;
     if (!before || endBefore <= piece.from) {
-      areLabelsFirst = tellingWords(text.slice(piece.from, start), common).size > 0;
+      const isTold = (part: string) => tellingWords(part, common).size > 0;
+      // In "$89, nights and weekends $180" the first has no words at all.
+      const [behind] = text.slice(piece.end, piece.to).split(SPLITS);
+      areLabelsFirst = isTold(text.slice(piece.from, start)) || !isTold(behind!);
       continue;
     }
     const between = text.slice(endBefore, start);

@@ -12,8 +12,8 @@ const CELL_END = /<\/(?:td|th|dt|span|label|button)\b[^<>]*>/gi;
 /** What stands in these is for programs. */
 const FOR_PROGRAMS =
   /\s(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{[^{}]*\})/g;
-/** In data for search engines, "Service" and "Offer" name no service. */
-const TYPE_IN_DATA = /"@type"\s?:\s?"[^"]*"/g;
+/** In data for search engines, "Service" and "Offer" name no service, and what a program returns is no tax return. */
+const WORD_OF_CODE = /"@type"\s?:\s?"[^"]*"|^[ \t]*return(?= ?[<([{"'`])/gm;
 
 /**
  * A text as a reader sees it, with an empty line between the entries of a list, and what its tags hold besides, such as
@@ -26,11 +26,11 @@ export function shownTexts(text: string): string[] {
     .split(ENTRY_END)
     .map((entry) =>
       entry
+        .replaceAll(WORD_OF_CODE, '')
         .replaceAll(HEADING, (_, level) => `\n${'#'.repeat(level)} `)
         .replaceAll(PIECE_END, '\n')
         .replaceAll(CELL_END, ' ')
         .replaceAll(TAG, '')
-        .replaceAll(TYPE_IN_DATA, '')
         .split('\n')
         .map((line) => line.trim())
         .filter((line) => line !== '')

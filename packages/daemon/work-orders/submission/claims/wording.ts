@@ -28,14 +28,14 @@ const SAY_NOTHING =
   before best both brand but by can come comes do does each enjoy ensure every everything excellent expect experience
   experienced expert family first for friendly from full fully get give gives giving good great guaranteed had happy has have
   having here high highest his honest how i if in include included includes including into is it its just keep know leading
-  let like local locally look made make many me more most my new now of offer offers offering on once one only or our ours
+  let like local locally look made make many me more most much my new now of offer offers offering on once one only or our ours
   own please plus professional proud proudly provide provided provides quality quick real reliable right same see set so
   some stand standard such sure team that the their them then there these they this those through to today together top
   trust trusted us use very want we well what when where which while who why with within yes
-  you your yours aria class color content currency data default description div double em export false footer function h1 h2
+  you your yours aria class content currency data default description div double duration em export false footer function h1 h2
   h3 header heading href html id img import item items key label li link main meta name null object offer p paragraph section
-  span string strong style subtitle summary svg table tbody td text th title tr true type ul url value width height br const
-  let var return schema org context property`);
+  span string strong subtitle summary svg tbody td text th title tr true type ul url value width height br const
+  let var schema org context property`);
 
 /** They tell apart what else goes by one name: a call-out, and one after hours. */
 export const CASES = wordSet(

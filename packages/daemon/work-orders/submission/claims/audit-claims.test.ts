@@ -792,13 +792,31 @@ test('a page that is too long to check is doubted by its name, unless it is no t
   ]);
 });
 
-test.each(['No call-out fee', 'Guaranteed for life'])(
-  'a line that stays claims nothing new: %s',
-  async (line) => {
-    const change = changedText(`${line}\nOld text`, `${line}\nNew text`);
-    expect(auditClaims([change], grounds).findings).toEqual([]);
-  },
-);
+test.each([
+  'No call-out fee',
+  'Guaranteed for life',
+  'Tanks for $ 1 650 installed',
+  'Prices in AU$\n30 min visit',
+  '"price": "45 per visit"',
+  'Call 0412 345 678 or 08 9335 9999 now',
+  'Licence 284461C\n250L tanks',
+])('a line that stays claims nothing new: %s', async (line) => {
+  const change = changedText(`${line}\nOld text`, `${line}\nNew text`);
+  expect(auditClaims([change], grounds).findings).toEqual([]);
+});
+
+test.each([
+  ['250L hot water system', '315L hot water system'],
+  ['Solar, 6.6kW', 'Solar, 10kW'],
+  ['<h3>A4 poster</h3>', '<h3>A3 poster</h3>'],
+  ['2-3 bedroom clean', '4-5 bedroom clean'],
+])('the new price of “%s” is saved as its own, and not as that of “%s”', (name, another) => {
+  const audit = (thing: string, facts: Record<string, string>) =>
+    auditClaims([changedText(`${thing}\n$150`, `${thing}\n$172`)], { ...grounds, facts }).findings[0]!;
+  const [, words] = /“(.+?)”/.exec(audit(name, {}).detail)!;
+  expect(audit(name, { prices: words! }).status).toBe('verified');
+  expect(audit(another, { prices: words! }).status).not.toBe('verified');
+});
 
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
@@ -881,6 +899,8 @@ test('no text takes long to be read', async () => {
     'areaServed: [',
     '{ price: 0',
     '{         ',
+    'price: "   ',
+    '4-5 6.',
     '"@type": "',
     '($1 to ',
     '# a\n$1\n',

@@ -104,15 +104,19 @@ function withLabels(lines: readonly string[], standing: ReadonlySet<number>): st
     .join('\n');
 }
 
-/** All but a size, as in "60 min massage". */
-const NUMBER = /(?<!\d)(?!(?<![$\d.,] ?)\d{1,2} ?[a-z])\d+/g;
+/** Either a size, which belongs to a name as in "60 min massage", "6.6kW", "250L" and "A4", or another number. */
+const NUMBER =
+  /(?<!(?:\$|price["']?:)[ "']{0,9})(\d\d?(?:[.-]\d\d?)? ?[a-z]|\d{3,4}[a-z]|(?<=[a-z])\d\d?(?!\d))|\d+(?:[ ,.]\d+)*/g;
 const TERM =
-  /\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
+  /\$|\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
 
 /**
  * A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim, also not
  * with the line below: "$79" above "30 min visit" is no "$30".
  */
 function asLabel(line: string): string {
-  return line.toLowerCase().replaceAll(NUMBER, 'x').replaceAll(TERM, '');
+  return line
+    .toLowerCase()
+    .replaceAll(NUMBER, (_, size = 'x') => size)
+    .replaceAll(TERM, ' ');
 }

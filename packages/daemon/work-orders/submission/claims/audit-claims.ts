@@ -87,8 +87,8 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
       }
     }
   };
-  for (const kind of CLAIM_KINDS) audit(auditorOf(kind, grounds));
-  audit(suburbAuditor(grounds));
+  for (const kind of CLAIM_KINDS) audit(byBoth((held) => auditorOf(kind, held), grounds));
+  audit(byBoth(suburbAuditor, grounds));
   const all = [...findings.values()];
   const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
   const verifiedCount = count('verified');
@@ -188,6 +188,25 @@ class SaidBefore {
 
 function keyOf(name: ReadonlySet<string>): string {
   return [...name].sort().join(' ');
+}
+
+/** Has claims hold by the facts as they are and as they were when the order was made. */
+function byBoth<Found extends Said>(
+  auditorFor: (grounds: Grounds) => Auditor<Found>,
+  grounds: Grounds,
+): Auditor<Found> {
+  const now = auditorFor(grounds);
+  const earlier = auditorFor({ ...grounds, facts: grounds.earlierFacts ?? grounds.facts });
+  return {
+    ...now,
+    judge(claim, another) {
+      const judgement = now.judge(claim, another);
+      if (judgement?.status !== 'verified') return judgement;
+      const before = earlier.judge(claim, another);
+      if (before?.status === 'verified' || judgement.matchedFactKey === null) return before;
+      return unconfirmedBy(judgement.matchedFactKey, claim);
+    },
+  };
 }
 
 function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Auditor<Claim> {

@@ -2,16 +2,29 @@ import { getLatestResult } from '#engine/storage/control/work-order-submissions.
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listActiveWorkOrdersForSite, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { textsIn } from '#shared/texts-in.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
 import type { Stored } from '../../../service-context.ts';
-import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';
+import { segmentationOf } from '../../../sites/segmentation.ts';
+import {
+  type FactValues,
+  factsForClaims,
+  isVouchedFor,
+  standingFacts,
+  valuesOf,
+} from '../../facts-for-claims.ts';
 import { factTexts } from './fact-texts.ts';
 
 /** What claims are held against. */
 export interface Grounds {
   facts: FactValues;
+  /**
+   * The same with what the facts file said when the order was made. Agents write that file too, so what it says since
+   * backs nothing alone, but a claim that it contradicts no longer stands.
+   */
+  earlierFacts?: FactValues;
   /** What stands only in the facts file, which agents write too, or was recorded by one: it proves nothing yet. */
   unconfirmed: FactValues;
   /** What the owner is asked to save for the site's other orders. */
@@ -35,12 +48,15 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
   const today = standingFacts(workspace, siteUid);
   const still = new Set(today.map(({ fact_key }) => fact_key));
   const snapshot = Object.entries(JSON.parse(order.facts_snapshot_json) as FactValues);
-  const facts = {
+  const earlierFacts = {
     ...Object.fromEntries(snapshot.filter(([key]) => still.has(key))),
     ...valuesOf(today.filter(isVouchedFor)),
   };
+  const current = Object.entries({ ...earlierFacts, ...factsForClaims(workspace, siteUid, OWNER_CALLER) });
+  const facts = Object.fromEntries(current.filter(([key]) => Object.hasOwn(earlierFacts, key)));
   return {
     facts,
+    earlierFacts,
     unconfirmed: valuesOf(
       today.filter(
         ({ fact_key, value_json }) =>
@@ -48,11 +64,9 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
       ),
     ),
     asked: askedForOthers(stores, order),
-    names: [
-      site.name,
-      ...factTexts(facts).flatMap(({ factKey, text }) => (OWN_NAME.test(factKey) ? text : [])),
-    ],
+    names: [site.name, ...ownNames(earlierFacts).intersection(ownNames(facts))],
     places: [
+      ...segmentationOf(workspace, site).effectiveServiceAreaTerms,
       ...listSiteLocations(workspace, siteUid).flatMap(({ label, service_areas_json }) => [
         label,
         ...textsIn(JSON.parse(service_areas_json)),
@@ -60,6 +74,10 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
       ...provenJobs(workspace, site, madeAt).map(({ locality }) => locality),
     ],
   };
+}
+
+function ownNames(facts: FactValues): Set<string> {
+  return new Set(factTexts(facts).flatMap(({ factKey, text }) => (OWN_NAME.test(factKey) ? text : [])));
 }
 
 function askedForOthers({ control, workspace }: Stored['stores'], order: WorkOrderRow): FactValues {

@@ -209,7 +209,7 @@ function piecesOf(text: string, said: readonly Said[], { category, common }: Kin
     if (!before || endBefore <= piece.from) {
       const isTold = (part: string) => tellingWords(part, common).size > 0;
       // In "$89, nights and weekends $180" the first has no words at all.
-      const [behind] = text.slice(piece.end, piece.to).split(SPLITS);
+      const [behind] = text.slice(piece.end, piece.to).split(',');
       areLabelsFirst = isTold(text.slice(piece.from, start)) || !isTold(behind!);
       continue;
     }

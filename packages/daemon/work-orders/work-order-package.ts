@@ -16,7 +16,7 @@ export function workOrderPackage({ stores }: Stored, id: string): DaemonOutput<'
   const { order, site } = requireOrder(workspace, id);
   const targetUrls = targetsOf(order);
   const playbookMd = playbookText(workspace, site.site_uid, order.playbook_slug);
-  // What the check of the work accepts, and nothing else.
+  // What the check holds the work against, and nothing else.
   const { facts } = groundsOf(stores, order, site);
   const briefMd = briefForAgents({ stores }, order);
   const fits = roomInAnswer();

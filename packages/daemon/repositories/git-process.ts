@@ -105,7 +105,12 @@ export function commandIn(
   { folder, sees }: GitPlace,
   args: readonly string[],
 ): [program: string, args: string[]] {
-  const all = ['-C', folder, '--no-pager', '--no-optional-locks', '--literal-pathspecs', ...args];
+  const all = [
+    ...['-C', folder, '--no-pager', '--no-optional-locks', '--literal-pathspecs'],
+    // A power cut would empty what a merge has just written, and git never replaces an object that is there.
+    ...['-c', 'core.fsync=loose-object'],
+    ...args,
+  ];
   return sees && hasSandbox() ? ['bwrap', [...sandbox(sees), 'git', ...all]] : ['git', all];
 }
 

@@ -207,7 +207,7 @@ test('without an "origin", a history that is damaged far back is copied from whe
 
 test('a mirror that git can’t read, or that was of another kind of repository, begins anew', async () => {
   const repository = new SiteRepository({ 'a.md': 'One\n' });
-  const { mirror, mirrors } = await mirrorOf(repository.folder);
+  const { code, mirror, mirrors } = await mirrorOf(repository.folder);
   // What a power cut can leave.
   for (const [files, length] of [
     ['objects/pack/*.pack', 20],
@@ -218,12 +218,23 @@ test('a mirror that git can’t read, or that was of another kind of repository,
     expect(again.mirror).toMatchObject({ origin: 'asked', damaged: [] });
     expect(await readRefs(mirror)).toHaveLength(3);
   }
+  truncateSync(join(mirror.folder, 'HEAD'), 0);
+  const main = repository.git('rev-parse', 'main');
+  expect(await commitsIn(await mirrors.withCommit(code, main), [main])).toEqual(new Map([[main, main]]));
   rmSync(join(repository.folder, '.git'), { recursive: true });
   repository.git('init', '-q', '-b', 'main', '--object-format=sha256');
   for (const name of ['name', 'email']) repository.git('config', `user.${name}`, 'sam@north.example');
   const commit = repository.commit({ 'a.md': 'Two\n' });
   await mirrorOf(repository.folder, mirrors);
   expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);
+});
+
+test('what git writes in a mirror is on the drive at once, or a power cut would empty it for good', async () => {
+  const { mirror } = await mirrorOf(new SiteRepository({ 'a.md': 'One\n' }).folder);
+  const trace = join(temporaryFolder(), 'trace');
+  const traced = { ...mirror, env: { ...mirror.env, GIT_TRACE2_EVENT: trace } };
+  await askGit(traced, ['hash-object', '-w', '--stdin'], { input: 'Two\n' });
+  expect(readFileSync(trace, 'utf8')).toContain('hardware-flush');
 });
 
 test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {

@@ -108,7 +108,9 @@ export class Mirrors {
     const mirror = this.#placeOf(code);
     const fromSite = (inParts: boolean) => () => this.#fillFromSite(code, commit, inParts);
     for (const fill of [fromSite(false), () => this.#fillFromOrigin(code), fromSite(true)]) {
-      if (isThere(mirror) && (await commitsIn(mirror, [commit])).size > 0) break;
+      // Git can't look into a damaged one, which the fill makes anew.
+      const found = await commitsIn(mirror, [commit]).catch(() => null);
+      if (found?.size) break;
       await fill();
     }
     return mirror;

@@ -31,7 +31,7 @@ export interface CrawlOptions {
 }
 
 export interface CrawledNoIndex extends NoIndex {
-  /** Scripts ask for it too, or they alone: whoever runs none can't tell when it is gone. */
+  /** Only scripts ask for it: whoever runs none can't tell when it is gone. */
   isScripted: boolean;
 }
 
@@ -250,9 +250,8 @@ export class Crawler {
     const served = await readPageAside(this.#helpers.service, answerText(answer), url);
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;
-    const robots = [...served.robots, ...(shown?.robots ?? [])];
-    const noIndex = findNoIndex({ robots }, answer.headers, new Date());
-    const isScripted = shown !== null && countNoIndex(shown) > countNoIndex(served);
+    const servedNoIndex = findNoIndex(served, answer.headers, new Date());
+    const noIndex = servedNoIndex ?? (shown && findNoIndex(shown, answer.headers, new Date()));
     const links = new Set([...served.links, ...(shown?.links ?? [])]);
     for (const link of links) this.#addresses.add(link, depth + 1, place);
     this.#pages.push({
@@ -260,7 +259,7 @@ export class Crawler {
       title: served.title ?? shown?.title ?? null,
       hasDescription: (served.description ?? shown?.description ?? null) !== null,
       canonical: served.canonical,
-      noIndex: noIndex && { ...noIndex, isScripted },
+      noIndex: noIndex && { ...noIndex, isScripted: servedNoIndex === null },
       gap: shown && scriptedGap(served, shown),
       isUnseen: shown === null,
     });
@@ -297,10 +296,6 @@ export class Crawler {
     if (this.#renderer?.hasGivenUp) this.#missing.push(BROKEN_BROWSER);
     return { outcome, pages: this.#pages, addresses: this.#addresses, isWhole, missing: this.#missing };
   }
-}
-
-function countNoIndex({ robots }: PageContent): number {
-  return robots.filter((tag) => findNoIndex({ robots: [tag] }, new Headers(), new Date())).length;
 }
 
 function pathsOnSite(site: SiteRow, links: readonly string[]): string[] {

@@ -61,8 +61,8 @@ export function wasHiddenOnPurpose(
   return found !== null;
 }
 
-/** Ends what the last crawl told of a page that has been seen, without its scripts, to ask for it no longer. */
-export function endHidden(workspace: WorkspaceStore, siteUid: string, address: string): void {
+/** For a page that asks no longer to be left out, by a look that ran no scripts: what only scripts ask stays told. */
+export function endNoIndexFinding(workspace: WorkspaceStore, siteUid: string, address: string): void {
   const served = all<Pick<CrawlFindingRow, 'id' | 'page_url'>>(
     workspace.db,
     `SELECT id, page_url FROM crawl_findings

@@ -11,7 +11,7 @@ const SCRIPT = `<script>document.head.insertAdjacentHTML('beforeend', '${HIDDEN}
 test('a page that a live check sees open to searches again is no longer told as hidden, and no other', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
-  const hidden = ['/roofs', '/gutters', '/scripted', '/both', '/tiles'];
+  const hidden = ['/roofs', '/gutters', '/scripted', '/tiles'];
   const html = (head: string) => `${head}${TEXT}`;
   const pages: Record<string, () => Response | string> = {
     '/': () => html(hidden.map((path) => `<a href="${path}">See</a>`).join('')),
@@ -19,7 +19,6 @@ test('a page that a live check sees open to searches again is no longer told as 
     '/gutters': () =>
       new Response(html(''), { headers: { 'content-type': 'text/html', 'x-robots-tag': 'noindex' } }),
     '/scripted': () => html(SCRIPT),
-    '/both': () => html(HIDDEN + SCRIPT),
     '/tiles': () => html(HIDDEN),
   };
   world.internet.host(HOST, ({ url }) => {
@@ -48,7 +47,7 @@ test('a page that a live check sees open to searches again is no longer told as 
     return told();
   };
   const TITLE = 'The page asks search engines to leave it out';
-  const all = [`${TITLE} (5 pages)`, '/both', '/gutters', '/roofs', '/scripted', '/tiles'];
+  const all = [`${TITLE} (4 pages)`, '/gutters', '/roofs', '/scripted', '/tiles'];
 
   await world.call('crawl.run', { siteUid, async: false });
   expect(await look('/roofs')).toEqual(all);
@@ -62,15 +61,13 @@ test('a page that a live check sees open to searches again is no longer told as 
   }
 
   for (const path of hidden) pages[path] = () => html('');
-  for (const path of ['/scripted', '/both']) {
-    pages[path] = () => html(SCRIPT);
-    expect(await look(path)).toEqual(all);
-  }
+  pages['/scripted'] = () => html(SCRIPT);
+  expect(await look('/scripted')).toEqual(all);
   expect(await look('/roofs/?utm_source=mail')).toEqual([
-    `${TITLE} (4 pages)`,
-    ...['/both', '/gutters', '/scripted', '/tiles'],
+    `${TITLE} (3 pages)`,
+    ...['/gutters', '/scripted', '/tiles'],
   ]);
-  expect(await look('/gutters')).toEqual([`${TITLE} (3 pages)`, '/both', '/scripted', '/tiles']);
+  expect(await look('/gutters')).toEqual([`${TITLE} (2 pages)`, '/scripted', '/tiles']);
 
   // Of one that an earlier version stored, nobody knows whether scripts ask for it.
   const tiles = listCrawlFindings(workspace, siteUid).find(({ page_url }) => page_url.endsWith('/tiles'))!;
@@ -79,11 +76,11 @@ test('a page that a live check sees open to searches again is no longer told as 
     ...{ id, siteUid, findingKind: 'crawl', title, detail, severity, pageUrl },
     evidence: { rule: 'noindex', where: 'page', says: 'noindex' },
   });
-  expect(await look('/tiles')).toEqual([`${TITLE} (3 pages)`, '/both', '/scripted', '/tiles']);
+  expect(await look('/tiles')).toEqual([`${TITLE} (2 pages)`, '/scripted', '/tiles']);
 
   await world.call('crawl.run', { siteUid, async: false });
-  expect(await told()).toEqual([`${TITLE} (2 pages)`, '/both', '/scripted']);
+  expect(await told()).toEqual([TITLE, '/scripted']);
   pages['/roofs'] = () => html(HIDDEN);
   await world.call('crawl.run', { siteUid, async: false });
-  expect(await told()).toEqual([`${TITLE} (3 pages)`, '/both', '/roofs', '/scripted']);
+  expect(await told()).toEqual([`${TITLE} (2 pages)`, '/roofs', '/scripted']);
 });

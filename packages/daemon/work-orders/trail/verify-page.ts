@@ -18,7 +18,7 @@ import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-ch
 import { AppError } from '#shared/errors/app-error.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { endHidden } from '../../crawl/hidden-pages.ts';
+import { endNoIndexFinding } from '../../crawl/hidden-pages.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -64,7 +64,7 @@ export async function verifyPage(
     // The site may have been removed while its page was looked at.
     requireSite(workspace, { siteUid: site.site_uid });
     if (!mayBeHidden && SHOWS_IT_OPEN.every((name) => hasPassed(seen, name))) {
-      endHidden(workspace, site.site_uid, url);
+      endNoIndexFinding(workspace, site.site_uid, url);
     }
     const order = orderOf();
     const booked =

@@ -4,9 +4,12 @@ import { wasHiddenOnPurpose } from '../crawl/hidden-pages.ts';
 
 /** An order that speaks of searches may be there to bring its pages into them. */
 const OF_SEARCHES = /index|robots|search|google/i;
-/** Google's adverts, its maps with their business profiles, and its reviews: a hidden page can be about them. */
-const BESIDES_SEARCHES =
-  /google(?:['’]s|\.com(?:\.au)?)?[\s/-](?:ad(?:s|words|vert\w*)?|maps?|(?:my\s)?business|(?:(?:customer|star|5-star)\s)?(?:reviews?|ratings?))\b|\b(?:ads|advert\w*|maps?|reviews?(?:\sus)?|ratings?|stars|rated\s[\d.]+)\s(?:on|from)\sgoogle\b/gi;
+/** What Google has besides searches, which a hidden page can be about: "Google Ads", "google.com/maps", "Google's star rating". */
+const OTHER_GOOGLE =
+  /google(['’]s|\.com(\.au)?)?[\s/-](ad(s|words|vert\w*)?|maps?|(my\s)?business|((customer|star|5-star)\s)?(reviews?|ratings?))\b/gi;
+/** The same the other way round: "reviews on Google", "rated 4.9 on Google". */
+const ON_GOOGLE =
+  /\b(ads|advert\w*|maps?|reviews?(\sus)?|ratings?|stars|rated\s[\d.]+)\s(on|from)\sgoogle\b/gi;
 
 /** Whether a page may go on asking search engines to leave it out, as it did before anybody was to work on it. */
 export function mayStayHidden(
@@ -15,7 +18,7 @@ export function mayStayHidden(
   url: string,
 ): boolean {
   const isOfSearches = [title, brief_md, acceptance_checks_json].some((text) =>
-    OF_SEARCHES.test(text.replaceAll(BESIDES_SEARCHES, '')),
+    OF_SEARCHES.test(text.replaceAll(OTHER_GOOGLE, '').replaceAll(ON_GOOGLE, '')),
   );
   return !isOfSearches && wasHiddenOnPurpose(workspace, siteUid, url, created_at);
 }

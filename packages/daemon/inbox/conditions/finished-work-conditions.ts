@@ -35,7 +35,7 @@ export function finishedWorkConditions(
   return finished.flatMap((order) => {
     const { id, site_uid, status, release_id: releaseId } = order;
     const site = sites.get(site_uid);
-    // Orders that were merged as one commit share a release, and only one of them was confirmed.
+    // It may have been accepted from git, or confirmed for another order that was merged as the same commit.
     const release = releaseId === null ? null : getRelease(workspace, releaseId);
     if (!site || (status === 'merged' && release && isLive(release))) return [];
     return condition(site, {

@@ -25,7 +25,7 @@ import { requireOrder } from '../require-order.ts';
 import { stopSubmission } from '../submission/stop-submission.ts';
 import { targetAddress, targetsOf } from '../targets.ts';
 import { mergedCommit } from './merged-commit.ts';
-import { isCalledByMerge, isCalledByOrders, releaseLabelOf } from './release-label.ts';
+import { isCalledByMerge, releaseLabelOf } from './release-label.ts';
 
 const MERGEABLE: readonly WorkOrderStatus[] = ['pr_open', 'verifying', 'submitted'];
 
@@ -74,7 +74,7 @@ export function releaseOf(
   workspace: WorkspaceStore,
   site: SiteRow,
   order: WorkOrderRow,
-  written: WrittenRelease & { label: string; commitSha: string | null },
+  written: WrittenRelease & { commitSha: string | null },
 ): ReleaseRow {
   const pages = targetsOf(order).flatMap((target) => {
     const address = targetAddress(site, target);
@@ -84,11 +84,8 @@ export function releaseOf(
   if (same) {
     const ids: string[] = JSON.parse(same.issues_json);
     const orders = ids.flatMap((id) => getWorkOrder(workspace, id) ?? []);
-    const label = isCalledByOrders(same.label, orders)
-      ? releaseLabelOf([...orders, order])
-      : isCalledByMerge(same.label)
-        ? written.label
-        : same.label;
+    const isNamedByOwner = same.label !== releaseLabelOf(orders) && !isCalledByMerge(same.label);
+    const label = isNamedByOwner ? same.label : releaseLabelOf([...orders, order]);
     addToRelease(workspace, same, { workOrderId: order.id, pages, label });
     return same;
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCalledByOrders, releaseLabelOf } from './release-label.ts';
+import { releaseLabelOf } from './release-label.ts';
 
 const LONG = 'x'.repeat(150);
 
@@ -21,10 +21,4 @@ test.each([
   [`${LONG} and so on`, `Repair: ${LONG} …`],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
-});
-
-test('a release that calls repairs by their bare titles, as older ones do, was not named by the owner', () => {
-  const orders = ['No title', 'No heading'].map((title) => ({ kind: 'technical_repair', title }) as const);
-  const labels = ['No title, No heading', 'Repair: No title, Repair: No heading', 'New titles'];
-  expect(labels.map((label) => isCalledByOrders(label, orders))).toEqual([true, true, false]);
 });

@@ -74,7 +74,7 @@ function newRelease(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRo
   return moved(workspace, release.id, date);
 }
 
-/** A release that came of a merge or of git was dated by guess. Once somebody has judged it, its day stays. */
+/** The day of a merge or a commit is a guess at when it went live. Once somebody has judged a release, its day stays. */
 function moved(workspace: WorkspaceStore, releaseId: number, date: string): ReleaseRow {
   const release = getRelease(workspace, releaseId)!;
   const isGuess = ['pr_merge', 'git_sync'].includes(release.detection_source);

@@ -57,10 +57,13 @@ test('a page that still asks to be left out of searches has not passed, unless i
   for (const [title, passed] of [
     ['Count the calls that Google Ads bring', true],
     ["Link Google's map and our Google Business Profile", true],
+    ['Thank whoever comes from Google Search ads', true],
+    ['Link https://maps.google.com/?cid=1 and https://search.google.com/local/writereview?placeid=1', true],
     ['Show our Google star rating, and ask for a review on Google', true],
     ['Show our Google reviews, and show up on Google', false],
     ['Get the reviews page back on Google', false],
     ['Look at the reviews on Google Search', false],
+    ['Have https://search.google.com/search-console read the page', false],
   ] as const) {
     expect([title, (await said('/thanks', await order(title, '/thanks')))?.passed]).toEqual([title, passed]);
   }

@@ -157,10 +157,12 @@ test('orders that were merged as one commit share a release and its day, however
 });
 
 test('a merge that the owner accepted from git is one release, which a client reads as a repair', async () => {
-  const titles = ['Hidden', 'Slow', 'Broken', 'Judged', 'Lost', 'Bundled'];
+  const titles = ['Hidden', 'Slow', 'Broken', 'Judged', 'Squashed', 'Lost', 'Bundled'];
   const { world, repository, siteUid, ids, ask } = await siteWithWork(titles, 'local', 'technical_repair');
   const merge = (...args: string[]) => {
     repository.git('merge', '-q', ...args);
+    // Code hosts call it as its pull request.
+    if (args[0] === '--squash') repository.git('commit', '-q', '-m', 'Squashed (#12)');
     repository.git('push', '-q');
     return repository.git('rev-parse', 'HEAD');
   };
@@ -190,15 +192,18 @@ test('a merge that the owner accepted from git is one release, which a client re
   const judged = merge('--no-ff', 'judged');
   await ask('releases.signOff', { releaseId: await accept(['/judged']), verdict: 'worked' });
   expect(await mark(3, judged)).toHaveLength(2);
+  const squashed = merge('--squash', 'squashed');
+  await accept(['/squashed']);
+  expect(await mark(4, squashed)).toEqual([['Repair: Squashed', '/squashed']]);
   const lost = merge('--no-ff', 'lost');
   const proposalKey = (await proposed())!;
-  expect(await mark(4, lost)).toEqual([['Repair: Lost', '/lost']]);
+  expect(await mark(5, lost)).toEqual([['Repair: Lost', '/lost']]);
   await expect(ask('releases.acceptProposal', { proposalKey })).rejects.toMatchObject({ code: 'not_found' });
   expect(await proposed()).toBeUndefined();
-  const bundle = { siteUid, workOrderIds: ids.slice(5), dryRun: false };
+  const bundle = { siteUid, workOrderIds: ids.slice(6), dryRun: false };
   const bundled = merge('--ff-only', (await ask('workOrders.bundlePr', bundle)).branchName);
   await accept(['/bundled']);
-  expect(await mark(5, bundled)).toEqual([['Repair: Bundled', '/bundled']]);
+  expect(await mark(6, bundled)).toEqual([['Repair: Bundled', '/bundled']]);
 
   const date = '2026-11-30';
   const [workOrderId, commitSha] = [ids[0]!, hidden.slice(0, 9)];

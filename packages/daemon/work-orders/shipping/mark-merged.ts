@@ -84,7 +84,7 @@ export function releaseOf(
   if (same) {
     const ids: string[] = JSON.parse(same.issues_json);
     const orders = ids.flatMap((id) => getWorkOrder(workspace, id) ?? []);
-    const isNamedByOwner = same.label !== releaseLabelOf(orders) && !isCalledByMerge(same.label);
+    const isNamedByOwner = same.label !== releaseLabelOf(orders) && !isCalledByMerge(same.label, order);
     const label = isNamedByOwner ? same.label : releaseLabelOf([...orders, order]);
     addToRelease(workspace, same, { workOrderId: order.id, pages, label });
     return same;

@@ -13,9 +13,11 @@ export function releaseLabelOf(orders: readonly NamedOrder[]): string {
   return inFull ?? cutText(names[0] ?? '', LONGEST_LABEL - others.length) + others;
 }
 
-/** Whether a release is called as git, code hosts and this service call the commit of a merge. */
-export function isCalledByMerge(label: string): boolean {
-  return /^Merge (pull request|(remote-tracking )?branch|the Work Order) /.test(label);
+/** Whether a release is called as git, code hosts and this service call the commit with which an order is merged. */
+export function isCalledByMerge(label: string, { title }: NamedOrder): boolean {
+  const isMerge = /^Merge (pull request|(remote-tracking )?branch|the Work Order) /.test(label);
+  // Squashed, it is called as its pull request, with the number behind.
+  return isMerge || label.replace(/ \(#\d+\)$/, '') === title;
 }
 
 /** The title of a repair often says what was wrong, which a client would read as what was done. */

@@ -582,7 +582,7 @@ test.each([
     {
       prices: "Men's cut $30, Cut and style $80, Styling $60, Tax return $150",
       ...{
-        callout_fee: 'Business hours $89, nights and weekends $180',
+        callout_fee: '$89, nights and weekends $180, public holidays $250',
         labour: '$110 per hour, weekends $165 per hour',
       },
       builder_licence: 'NSW Licence No. 284461C',
@@ -592,10 +592,13 @@ test.each([
     + return <strong>$60</strong><span>Styling</span>
     + { name: "Men's cut", duration: 30, price: 30 }
     + - name: Men's cut, price: '30.00' # with a wash
+    + Night call-out $180
     + Weekend call-out $180
     + Licence NSW 284461C
     - Men's cut $80
     - Call-out $180
+    - Call-out $250
+    - Licence 284461D
     - Labour $165 per hour
     x Licence NSW 284462C
     x { name: "Men's cut", price: 300 }
@@ -800,6 +803,7 @@ test.each([
   '"price": "45 per visit"',
   'Call 0412 345 678 or 08 9335 9999 now',
   'Licence 284461C\n250L tanks',
+  '5yr warranty',
 ])('a line that stays claims nothing new: %s', async (line) => {
   const change = changedText(`${line}\nOld text`, `${line}\nNew text`);
   expect(auditClaims([change], grounds).findings).toEqual([]);

@@ -108,7 +108,7 @@ function withLabels(lines: readonly string[], standing: ReadonlySet<number>): st
 const NUMBER =
   /(?<!(?:\$|price["']?:)[ "']{0,9})(\d\d?(?:[.-]\d\d?)? ?[a-z]|\d{3,4}[a-z]|(?<=[a-z])\d\d?(?!\d))|\d+(?:[ ,.]\d+)*/g;
 const TERM =
-  /\$|\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
+  /\$|(?<![a-z])(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
 
 /**
  * A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim, also not

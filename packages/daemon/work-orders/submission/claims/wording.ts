@@ -5,6 +5,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bcall[\s-]?outs?\b/g, 'callout'],
   [/\b(?:about|within|under|in|takes?) (?:an|one|the|\d+) hours?\b/g, ' '],
   [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
+  [/\bpublic holidays?\b/g, 'holiday'],
   [/\bgas[\s-]?fit\w*/g, 'gas'],
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:business|office|opening|24|round)[\s-]?hours?\b/g, ' '],

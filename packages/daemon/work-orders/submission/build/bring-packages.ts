@@ -26,7 +26,7 @@ const CACHES = new Set(['.cache', '.vite', '.vite-temp', '.astro', '.tmp']);
 const PROGRAM = /\.(?:exe|dll|node)$/i;
 
 /**
- * Gives the files that are built what the repository has installed, each package by itself: programs write files of their own
+ * Gives the files to build what the repository has installed, each package by itself: programs write files of their own
  * beside them.
  */
 export async function bringPackages(

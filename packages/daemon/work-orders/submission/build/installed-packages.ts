@@ -44,7 +44,7 @@ const OTHER_LOCKS = ['pnpm-lock.yaml', 'yarn.lock', 'bun.lock'];
 const MOST_BYTES = 64 * 1024 * 1024;
 
 /**
- * Why the packages that the repository has installed don't serve for the files that are built; null when they do. The site's
+ * Why the packages that the repository has installed don't serve for the files to build; null when they do. The site's
  * folder comes first, then those around it, where the packages of several sites may be.
  */
 export async function packagesMissing(

@@ -234,7 +234,7 @@ test('what git writes in a mirror is on the drive at once, or a power cut would 
   const trace = join(temporaryFolder(), 'trace');
   const traced = { ...mirror, env: { ...mirror.env, GIT_TRACE2_EVENT: trace } };
   await askGit(traced, ['hash-object', '-w', '--stdin'], { input: 'Two\n' });
-  expect(readFileSync(trace, 'utf8')).toContain('hardware-flush');
+  expect(readFileSync(trace, 'utf8')).toContain('"category":"fsync"');
 });
 
 test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {

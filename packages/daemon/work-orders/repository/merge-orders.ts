@@ -64,15 +64,13 @@ export async function mergeOrders<Work extends CheckedWork>(
  */
 async function wasMerged(place: GitPlace, start: string, work: CheckedWork): Promise<boolean> {
   const { base, head, leasedAt } = work;
-  const paths = (await changesBetween(place, base, head)).keys();
+  const paths = (await changedFiles(place, base, head)).map(({ path }) => path);
   const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}` : []));
   const args = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', '--stdin'];
   const input = [start, ...since, '--', ...paths].join('\n');
   for (const line of (await askGit(place, args, { input })).split('\n').filter(Boolean)) {
     const [commit = '', files] = line.split(' ');
-    const sides = await sidesOf(place, commit, work);
-    if (!sides.own.keys().every((path) => sides.theirs.has(path))) continue;
-    const { tree, conflicts } = await mergeSides(place, sides);
+    const { tree, conflicts } = await mergeFiles(place, commit, work);
     if (tree === files && conflicts.length === 0) return true;
   }
   return false;
@@ -84,42 +82,20 @@ async function mergeWork(
   onto: string,
   work: CheckedWork,
 ): Promise<string> {
-  const sides = await sidesOf(place, onto, work);
-  const [{ tree, conflicts }, isPlain] = await Promise.all([
-    mergeSides(place, sides),
-    // A host that rebases the release puts each commit on what is there, and takes what is like a deleted file for that one.
-    (sides.theirs.size === 0 || sides.gone.length === 0) && isPlainLine(place, start.commit, work, sides.own),
-  ]);
+  const { tree, conflicts, gone } = await mergeFiles(place, onto, work);
   if (conflicts.length > 0)
     throw conflictIn(conflicts, work.title, await whatToBringFirst(place, work.base, start));
+  // A host that rebases the release puts each commit on what is there, and takes what is like a deleted file for that one.
+  const isPlain = gone.size === 0 && (await isPlainLine(place, start.commit, work));
   const message = `Merge the Work Order “${work.title}”`;
   return commitFiles(place, tree, message, onto, ...(isPlain ? [work.head] : []));
 }
 
-/** What each file has become, by its path. One that is gone has become nothing. */
-type Changes = ReadonlyMap<string, string>;
-
-/** What has become of the files that work began with: on the commit that it is put onto, and by the work itself. */
-interface Sides {
-  commits: readonly [base: string, onto: string, head: string];
-  theirs: Changes;
-  own: Changes;
-  /** The files that either has deleted. */
-  gone: readonly string[];
-}
-
-async function sidesOf(place: GitPlace, onto: string, { base, head }: CheckedWork): Promise<Sides> {
-  const [theirs, own] = await Promise.all([
-    changesBetween(place, base, onto),
-    changesBetween(place, base, head),
-  ]);
-  const gone = [...theirs, ...own].flatMap(([path, now]) => (now === '' ? path : []));
-  return { commits: [base, onto, head], theirs, own, gone };
-}
-
-async function changesBetween(place: GitPlace, from: string, to: string): Promise<Changes> {
-  const files = await changedFiles(place, from, to);
-  return new Map(files.map(({ path, mode, after }) => [path, after === null ? '' : `${mode} ${after}`]));
+interface Merged {
+  tree: string;
+  conflicts: string[];
+  /** The files that git didn't get to see, since one side has deleted them. */
+  gone: ReadonlySet<string>;
 }
 
 /**
@@ -127,16 +103,17 @@ async function changesBetween(place: GitPlace, from: string, to: string): Promis
  * what nobody has checked. Nor does it see a file that either side has deleted: it would take others like it for that one,
  * renamed, and put there what was changed in it.
  */
-async function mergeSides(
-  place: GitPlace,
-  { commits, theirs, own, gone }: Sides,
-): Promise<{ tree: string; conflicts: string[] }> {
-  if (theirs.size === 0) return { tree: `${commits[2]}^{tree}`, conflicts: [] };
-  const [from, ...to] = await Promise.all(commits.map((commit) => filesWithout(place, commit, gone)));
+async function mergeFiles(place: GitPlace, onto: string, { base, head }: CheckedWork): Promise<Merged> {
+  const [theirs, own] = await Promise.all([onto, head].map((end) => changedFiles(place, base, end)));
+  if (theirs!.length === 0) return { tree: `${head}^{tree}`, conflicts: [], gone: new Set() };
+  const changed = [...theirs!, ...own!];
+  const gone = new Set(changed.flatMap(({ path, after }) => (after === null ? path : [])));
+  const [from, ...to] = await Promise.all([base, onto, head].map((end) => filesWithout(place, end, gone)));
   const begun = await commitFiles(place, from!, 'Before');
-  const [onto, head] = await Promise.all(to.map((files) => commitFiles(place, files, 'After', begun)));
-  const { tree, conflicts } = await mergeTrees(place, onto!, head!);
-  return { tree, conflicts: [...gone.filter((path) => theirs.get(path) || own.get(path)), ...conflicts] };
+  const [one, other] = await Promise.all(to.map((files) => commitFiles(place, files, 'After', begun)));
+  const { tree, conflicts } = await mergeTrees(place, one!, other!);
+  const kept = changed.flatMap(({ path, after }) => (after !== null && gone.has(path) ? path : []));
+  return { tree, conflicts: [...kept, ...conflicts], gone };
 }
 
 async function commitFiles(
@@ -149,11 +126,11 @@ async function commitFiles(
   return (await askGit(place, ['commit-tree', files, ...args, '-m', message])).trim();
 }
 
-async function filesWithout(place: GitPlace, commit: string, paths: readonly string[]): Promise<string> {
-  if (paths.length === 0) return `${commit}^{tree}`;
+async function filesWithout(place: GitPlace, commit: string, paths: ReadonlySet<string>): Promise<string> {
+  if (paths.size === 0) return `${commit}^{tree}`;
   const index = { ...place, env: { ...place.env, GIT_INDEX_FILE: join(place.folder, randomUUID()) } };
   await askGit(index, ['read-tree', commit]);
-  await askGit(index, ['update-index', '--force-remove', '-z', '--stdin'], { input: paths.join('\0') });
+  await askGit(index, ['update-index', '--force-remove', '-z', '--stdin'], { input: [...paths].join('\0') });
   return (await askGit(index, ['write-tree'])).trim();
 }
 
@@ -180,9 +157,9 @@ async function isPlainLine(
   place: GitPlace,
   start: string,
   { base, head, otherHeads }: CheckedWork,
-  own: Changes,
 ): Promise<boolean> {
   if (!otherHeads || !(await isPartOf(place, base, start))) return false;
+  const own = new Set((await changedFiles(place, base, head)).map(({ path }) => path));
   const args = ['log', '-z', '--name-only', '--no-renames', '--format=//%P', '--ignore-missing', '--stdin'];
   const input = [head, ...[start, ...otherHeads].map((commit) => `^${commit}`)].join('\n');
   const lines = (await askGit(place, args, { input })).split(/[\0\n]+/).filter(Boolean);

@@ -237,6 +237,22 @@ test('what git writes in a mirror is on the drive at once, or a power cut would 
   expect(readFileSync(trace, 'utf8')).toContain('"category":"fsync"');
 });
 
+test('what a power cut has emptied in a mirror can be written anew once the service runs again', async () => {
+  const { folder } = new SiteRepository({ 'a.md': 'One\n' });
+  const stores = await openWorkspace();
+  const write = async () => {
+    const { mirror } = await mirrorOf(folder, new Mirrors(stores, new AbortController().signal));
+    const object = (await askGit(mirror, ['hash-object', '-w', '--stdin'], { input: 'Two\n' })).trim();
+    return { mirror, object };
+  };
+  const { mirror, object } = await write();
+  const file = join(mirror.folder, 'objects', object.slice(0, 2), object.slice(2));
+  chmodSync(file, 0o600);
+  truncateSync(file);
+  await write();
+  expect(await askGit(mirror, ['cat-file', 'blob', object])).toBe('Two\n');
+});
+
 test('an "origin" that never answers, or is empty all at once, keeps nobody from what is here', async () => {
   const repository = pushedWork();
   const { mirrors } = await mirrorOf(repository.folder);

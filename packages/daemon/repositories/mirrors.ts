@@ -46,6 +46,8 @@ export class Mirrors {
   readonly #ends = new Map<string, AbortController>();
   /** What still waits for its turn serves whoever wants the same by then. */
   readonly #waiting = new Map<string, Promise<unknown>>();
+  /** Those that were searched for objects which a power cut has emptied. It ends the service too, so once is enough. */
+  readonly #searched = new Set<string>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal) {
     this.#stores = stores;
@@ -165,12 +167,16 @@ export class Mirrors {
   #clearUp(folder: string, source: Source): void {
     const other = source === 'site' ? 'origin' : 'site';
     if (this.#turns.isTaken(turnOf(folder, other))) return;
-    for (const name of globSync(['*.lock', 'gc.pid', 'refs/**', 'objects/pack/tmp_*'], { cwd: folder })) {
+    const objects = this.#searched.has(folder) ? [] : ['objects/??/[0-9a-f]*'];
+    this.#searched.add(folder);
+    const leftovers = ['*.lock', 'gc.pid', 'refs/**', 'objects/pack/tmp_*', ...objects];
+    for (const name of globSync(leftovers, { cwd: folder })) {
       const path = join(folder, name);
       // Folders stay, and on Windows also what a git that is still ending has open. That goes the next time.
       quietly(() => {
-        // A power cut can empty what was just written, and git neither reads such a ref nor replaces it.
-        const isKept = name.startsWith('refs') && !name.endsWith('.lock') && lstatSync(path).size > 0;
+        // A power cut can empty what was just written, and git neither reads such a ref or object nor replaces it.
+        const isWritten = /^(?:refs|objects\W..\W)/.test(name) && !name.endsWith('.lock');
+        const isKept = isWritten && lstatSync(path).size > 0;
         if (!isKept) rmSync(path, { force: true });
       });
     }

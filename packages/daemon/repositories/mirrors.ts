@@ -46,7 +46,7 @@ export class Mirrors {
   readonly #ends = new Map<string, AbortController>();
   /** What still waits for its turn serves whoever wants the same by then. */
   readonly #waiting = new Map<string, Promise<unknown>>();
-  /** Those that were searched for objects which a power cut has emptied. It ends the service too, so once is enough. */
+  /** The mirrors that were searched for what a power cut has emptied. It ends the service too, so once is enough. */
   readonly #searched = new Set<string>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal) {

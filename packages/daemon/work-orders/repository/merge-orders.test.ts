@@ -141,12 +141,15 @@ test.each<[string, (git: SiteRepository['git']) => void]>([
 ])('what the owner has taken out again after it was %s stays out', async (_, merge) => {
   const { world, siteUid, repository, add, submit, ship } = await siteWithAgent({
     'menu.md': page('Old top', 'Old end'),
+    'fish.md': page('Fish', 'Caught today'),
   });
   const [offer, other] = [await add('Spring offer'), await add('Other')];
-  repository.branch('offer', { 'menu.md': page('Spring offer', 'Old end'), 'offer.md': 'Spring offer\n' });
+  repository.branch('offer', {
+    ...{ 'menu.md': page('Spring offer', 'Old end'), 'offer.md': 'Spring offer\n', 'fish.md': null },
+  });
   repository.branch('other', { 'other.md': 'Other\n' });
   expect([await submit(offer, 'offer'), await submit(other, 'other')]).toEqual(['pr_open', 'pr_open']);
-  repository.commit({ 'menu.md': page('Old top', 'New end') });
+  repository.commit({ 'menu.md': page('Old top', 'New end'), 'like-fish.md': page('Fish', 'Caught today') });
   merge(repository.git.bind(repository));
   repository.commit({ 'menu.md': page('Old top', 'New end'), 'offer.md': null });
   repository.git('push', '-q', 'origin', 'main');
@@ -159,18 +162,28 @@ test.each<[string, (git: SiteRepository['git']) => void]>([
   });
 });
 
-test('what was taken out of the site comes back once its order was made ready again', async () => {
-  const { world, repository, add, submit, ship } = await siteWithAgent();
+test('what was taken out comes back once its order was made ready again, but not what is there', async () => {
+  const { world, siteUid, repository, add, submit } = await siteWithAgent();
   const id = await add('Menu');
   repository.branch('menu', { 'menu.md': '# Menu of today\n' });
   expect(await submit(id, 'menu')).toBe('pr_open');
-  for (const text of ['# Menu of today\n', BEFORE['menu.md']]) repository.commit({ 'menu.md': text });
-  repository.git('push', '-q', 'origin', 'main');
-  await expect(ship(id)).rejects.toMatchObject({ details: { reason: 'merged_before' } });
-  await world.call('workOrders.claim', { id, action: 'release' });
-  await world.call('workOrders.claim', { id, action: 'claim', agentId: 'Ada' });
-  expect(await submit(id, 'menu')).toBe('pr_open');
-  expect((await ship(id)).notes).toContain('Merged 1 Work Order');
+  const release = () => world.call('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  const commit = (text: string) => {
+    repository.commit({ 'menu.md': text });
+    repository.git('push', '-q', 'origin', 'main');
+  };
+  const handInAgain = async () => {
+    await expect(release()).rejects.toMatchObject({ details: { reason: 'merged_before' } });
+    await world.call('workOrders.claim', { id, action: 'release' });
+    await world.call('workOrders.claim', { id, action: 'claim', agentId: 'Ada' });
+    expect(await submit(id, 'menu')).toBe('pr_open');
+  };
+  commit('# Menu of today\n');
+  await handInAgain();
+  await expect(release()).rejects.toMatchObject({ details: { reason: 'merged_before' } });
+  commit(BEFORE['menu.md']);
+  await handInAgain();
+  expect((await release()).notes).toContain('Merges 1 Work Order');
 });
 
 test('work is released though the site has its commits, where other work has put its files back', async () => {

@@ -59,21 +59,35 @@ export async function mergeOrders<Work extends CheckedWork>(
 }
 
 /**
- * Whether the base branch has had all that the work changes at some time since its agent began, however it was merged. What
- * of it is gone by now was taken out. Its commits alone tell nothing: other work, begun on it, can have put its files back.
+ * Whether the base branch has had all that the work changes at some time since its agent began, however it was merged: put
+ * there once more, the work changes nothing. What of it is gone by now was taken out. Its commits alone tell nothing: other
+ * work, begun on it, can have put its files back.
  */
-async function wasMerged(place: GitPlace, start: string, work: CheckedWork): Promise<boolean> {
-  const { base, head, leasedAt } = work;
-  const paths = (await changedFiles(place, base, head)).map(({ path }) => path);
-  const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}` : []));
-  const args = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', '--stdin'];
-  const input = [start, ...since, '--', ...paths].join('\n');
-  for (const line of (await askGit(place, args, { input })).split('\n').filter(Boolean)) {
-    const [commit = '', files] = line.split(' ');
-    const { tree, conflicts } = await mergeFiles(place, commit, work);
-    if (tree === files && conflicts.length === 0) return true;
-  }
-  return false;
+async function wasMerged(
+  place: GitPlace,
+  start: string,
+  { base, head, leasedAt }: CheckedWork,
+): Promise<boolean> {
+  const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}^@` : []));
+  const log = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', start, ...since];
+  const states = (await askGit(place, log)).split('\n').filter(Boolean);
+  // What is only tried leaves nothing in the mirror.
+  const env = {
+    ...place.env,
+    GIT_OBJECT_DIRECTORY: place.folder,
+    GIT_ALTERNATE_OBJECT_DIRECTORIES: join(place.env.GIT_DIR!, 'objects'),
+  };
+  const trial = { ...place, env };
+  const work = await commitFiles(trial, `${head}^{tree}`, 'After', base);
+  // Git would take a deleted file for another one that is like it, renamed.
+  const settings = ['merge.renames=false', 'core.fsync=none'].flatMap((set) => ['-c', set]);
+  const options = ['--stdin', '--name-only', '--no-messages', '--allow-unrelated-histories'];
+  // All in one go, as there can be thousands.
+  const merged = await askGit(trial, [...settings, 'merge-tree', ...options], {
+    input: states.map((state) => `${state.split(' ')[0]} ${work}\n`).join(''),
+  });
+  // A merge without conflicts is told by a 1 before its files.
+  return states.some((state) => merged.includes(`1\0${state.split(' ')[1]}\0`));
 }
 
 async function mergeWork(
@@ -184,7 +198,7 @@ function cannotMerge(): AppError {
     'conflict',
     'Git could not merge the work.',
     { reason: 'merge_failed' },
-    'Merging needs git 2.38 or newer, and a repository that holds every submitted commit.',
+    'Merging needs git 2.39 or newer, and a repository that holds every submitted commit.',
   );
 }
 

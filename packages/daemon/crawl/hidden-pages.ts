@@ -61,7 +61,7 @@ export function wasHiddenOnPurpose(
   return found !== null;
 }
 
-/** For a page that asks no longer to be left out, by a look that ran no scripts: what only scripts ask stays told. */
+/** Ends the finding of a page that was seen open to searches, without its scripts. What only these ask for stays told. */
 export function endNoIndexFinding(workspace: WorkspaceStore, siteUid: string, address: string): void {
   const served = all<Pick<CrawlFindingRow, 'id' | 'page_url'>>(
     workspace.db,

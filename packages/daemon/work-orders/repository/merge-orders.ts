@@ -70,7 +70,8 @@ async function wasMerged(
 ): Promise<boolean> {
   const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}^@` : []));
   const log = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', start, ...since];
-  const states = (await askGit(place, log)).split('\n').filter(Boolean);
+  const lines = (await askGit(place, log)).split('\n').filter(Boolean);
+  const states = lines.map((line) => line.split(' ') as [commit: string, files: string]);
   // What is only tried leaves nothing in the mirror.
   const env = {
     ...place.env,
@@ -84,10 +85,11 @@ async function wasMerged(
   const options = ['--stdin', '--name-only', '--no-messages', '--allow-unrelated-histories'];
   // All in one go, as there can be thousands.
   const merged = await askGit(trial, [...settings, 'merge-tree', ...options], {
-    input: states.map((state) => `${state.split(' ')[0]} ${work}\n`).join(''),
+    input: states.map(([commit]) => `${commit} ${work}\n`).join(''),
   });
   // A merge without conflicts is told by a 1 before its files.
-  return states.some((state) => merged.includes(`1\0${state.split(' ')[1]}\0`));
+  const clean = new Set(Array.from(merged.matchAll(/1\0([\da-f]+)\0/g), ([, files]) => files));
+  return states.some(([, files]) => clean.has(files));
 }
 
 async function mergeWork(

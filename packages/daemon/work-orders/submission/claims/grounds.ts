@@ -39,8 +39,8 @@ export interface Grounds {
 const OWN_NAME = /(?<!(?:item|package|product|service|treatment)s?[\s_-]?)name/i;
 
 /**
- * What the claims of an order's change may rest on: the facts that stood when it was made, and those that the owner or
- * a register has recorded or corrected since.
+ * What the claims of an order's change may rest on: the facts that stood when it was made, as the facts file has them now
+ * too, and those that the owner or a register has recorded or corrected since.
  */
 export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: SiteRow): Grounds {
   const { workspace } = stores;

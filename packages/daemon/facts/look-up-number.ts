@@ -108,22 +108,21 @@ function saveNumber(
     sourceRef: entityName ? `${register}: ${entityName}` : register,
     expiresAt: null,
   };
-  const isChosen = caller.role === 'owner' || isOwnersNumber(stores.workspace, fact, formatted);
+  const standing = standingNumber(stores.workspace, fact, formatted);
+  const isChosen = caller.role === 'owner' || (standing && standing.source_kind !== 'site_facts_file');
+  if (isChosen) return upsertVerifiedFact(stores.workspace, { ...found, sourceKind: 'abr_lookup' });
   // The register tells whose a number is, not whether it is this business's.
-  return isChosen
-    ? upsertVerifiedFact(stores.workspace, { ...found, sourceKind: 'abr_lookup' })
-    : replaceFact(stores.workspace, { ...found, sourceKind: 'site_facts_file' }, caller);
+  const value = standing ? JSON.parse(standing.value_json) : formatted;
+  return replaceFact(stores.workspace, { ...found, value, sourceKind: 'site_facts_file' }, caller);
 }
 
-function isOwnersNumber(
+/** The fact that stands, when it names the same number. */
+function standingNumber(
   workspace: WorkspaceStore,
   { siteUid, factKey }: NumberFact,
   number: string,
-): boolean {
-  const fact = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
-  return (
-    fact !== undefined &&
-    fact.source_kind !== 'site_facts_file' &&
-    validateAbn(String(JSON.parse(fact.value_json))).formatted === number
-  );
+): VerifiedFactRow | undefined {
+  return listVerifiedFacts(workspace, siteUid).find(({ fact_key, value_json }) => {
+    return fact_key === factKey && validateAbn(String(JSON.parse(value_json))).formatted === number;
+  });
 }

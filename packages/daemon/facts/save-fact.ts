@@ -1,4 +1,4 @@
-import { saveAgentFact } from '#engine/storage/workspace/agent-facts.ts';
+import { listAgentFacts, saveAgentFact } from '#engine/storage/workspace/agent-facts.ts';
 import {
   type FactSourceKind,
   listVerifiedFacts,
@@ -18,9 +18,9 @@ import { required } from '../server/required.ts';
 import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
-import { assertMaySay, FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
+import { assertMaySay } from './fact-sources.ts';
 
-/** Saves a fact in place of the one with its key. Only the owner may replace a fact from a more trusted source. */
+/** Saves a fact in place of the one with its key. */
 export function saveFact(
   { stores }: Stored,
   { siteUid, value, sourceKind, sourceRef, expiresAt, ...fact }: DaemonInput<'facts.upsert'>,
@@ -49,38 +49,38 @@ function sourceFor(caller: Caller, sourceKind: FactSourceKind, sourceRef: string
   return { sourceKind: 'site_facts_file', sourceRef: sourceRef ?? 'Recorded by an agent' } as const;
 }
 
-/** For facts whose source is certain. */
+/** For facts whose source is certain. An agent may correct only what agents have recorded. */
 export function replaceFact(
   workspace: WorkspaceStore,
   fact: VerifiedFactInput,
   caller: Caller,
 ): VerifiedFactRow {
-  const standing = listVerifiedFacts(workspace, fact.siteUid).find(
-    ({ fact_key }) => fact_key === fact.factKey,
-  );
   if (caller.role === 'owner') return upsertVerifiedFact(workspace, fact);
-  if (standing) assertNotMoreTrusted(standing, fact.sourceKind);
   return joinWrites(workspace.db, () => {
-    const saved = upsertVerifiedFact(workspace, fact);
-    // To say again what stands already makes it nobody else's word.
-    if (saved.value_json !== standing?.value_json) {
-      saveAgentFact(workspace, fact.siteUid, factDigest(saved.fact_key, saved.value_json));
+    const { siteUid, factKey } = fact;
+    const valueJson = JSON.stringify(fact.value);
+    const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
+    if (standing && !isAgentsWord(workspace, standing)) {
+      // To say again what the facts file says changes nothing, least of all whose word it is.
+      if (standing.source_kind === 'site_facts_file' && standing.value_json === valueJson) return standing;
+      throw moreTrusted(standing);
     }
-    return saved;
+    saveAgentFact(workspace, siteUid, factDigest(factKey, valueJson));
+    return upsertVerifiedFact(workspace, fact);
   });
 }
 
-function assertNotMoreTrusted(
-  { fact_key: factKey, source_kind }: VerifiedFactRow,
-  sourceKind: VerifiedFactRow['source_kind'],
-): void {
-  // Nothing checks what an agent has from a register, so it never outweighs the owner's word.
-  const isOwnersWord = source_kind === 'owner_confirmed';
-  if (!isOwnersWord && FACT_SOURCE_TRUST_RANK[source_kind] <= FACT_SOURCE_TRUST_RANK[sourceKind]) return;
-  throw new AppError(
+/** What the owner or a register has confirmed is theirs, also if an agent recorded it first. */
+function isAgentsWord(workspace: WorkspaceStore, fact: VerifiedFactRow): boolean {
+  const digest = factDigest(fact.fact_key, fact.value_json);
+  return fact.source_kind === 'site_facts_file' && listAgentFacts(workspace, fact.site_uid).has(digest);
+}
+
+function moreTrusted({ fact_key: factKey, source_kind: sourceKind }: VerifiedFactRow): AppError {
+  return new AppError(
     'conflict',
     'The fact that stands is from a more trusted source, so it was kept.',
-    { reason: 'more_trusted_fact', factKey, sourceKind: source_kind },
+    { reason: 'more_trusted_fact', factKey, sourceKind },
     "Use the fact that stands, or ask the owner to change it in the site's settings.",
   );
 }

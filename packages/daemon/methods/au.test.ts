@@ -83,7 +83,11 @@ test('a look-up by an agent vouches for the number that the owner chose, never f
   expect(internet.asked).toHaveLength(1);
 
   const own = { siteUid, factKey: 'business_reg', sourceKind: 'owner_confirmed' } as const;
-  await call('facts.upsert', { ...own, value: NUMBER.replaceAll(' ', '') });
+  const typed = NUMBER.replaceAll(' ', '');
+  await call('facts.upsert', { ...own, value: typed, sourceKind: 'site_facts_file' });
+  expect(await save('again')).toMatchObject({ fact: { value_json: JSON.stringify(typed) } });
+
+  await call('facts.upsert', { ...own, value: typed });
   expect(await save('k2')).toMatchObject({ fact: { source_kind: 'abr_lookup' } });
   await call('facts.upsert', { ...own, value: '1' });
   await expect(save('k3')).rejects.toMatchObject({ details: { reason: 'more_trusted_fact' } });

@@ -76,6 +76,31 @@ test('a fact gives way to the owner, and to an agent only when nobody stands for
   });
 });
 
+test('an agent corrects what agents have recorded, and says again what the facts file says', async () => {
+  const { call, siteUid, asAgent, facts, writeFacts } = await siteWithCode();
+  const source = { siteUid, sourceKind: 'site_facts_file' } as const;
+  const say = (factKey: string, value: string, more = {}) =>
+    asAgent('facts.upsert', { ...source, factKey, value, ...more });
+  writeFacts({ callout_fee: '$99' });
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  const [fromFile] = (await call('facts.list', { siteUid })).facts;
+  const again = await say('callout_fee', '$99', { expiresAt: '2020-01-01', sourceRef: 'Me' });
+  expect(again).toEqual({ fact: fromFile });
+  await say('warranty', '5 years');
+  await say('warranty', '7 years');
+  const confirmed = { ...source, factKey: 'warranty', value: '7 years' };
+  await call('facts.upsert', { ...confirmed, sourceKind: 'owner_confirmed' });
+
+  const refused = { details: { reason: 'more_trusted_fact' } };
+  await expect(say('callout_fee', '$89')).rejects.toMatchObject(refused);
+  for (const value of ['7 years', '10 years'])
+    await expect(say('warranty', value)).rejects.toMatchObject(refused);
+  expect(await facts()).toEqual({
+    callout_fee: ['$99', 'site_facts_file'],
+    warranty: ['7 years', 'owner_confirmed'],
+  });
+});
+
 test('an agent records a fact, a job or a decision with one call', async () => {
   const { siteUid, asAgent, readFacts, facts } = await siteWithCode();
   const record = { siteUid, mode: 'fact', factKey: 'warranty_terms', sourceKind: 'site_facts_file' } as const;

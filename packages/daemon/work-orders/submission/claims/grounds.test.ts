@@ -63,8 +63,9 @@ test('what the facts file corrects holds no longer, and what it says instead is 
   });
   expect(said('Call-out $99')).toEqual(['$99 verified']);
 
-  await agent.call('facts.save', {
-    ...{ siteUid, mode: 'fact', factKey: 'phone', value: '08 9335 9999', sourceKind: 'site_facts_file' },
+  const phone = { siteUid, mode: 'fact', factKey: 'phone', sourceKind: 'site_facts_file' } as const;
+  await expect(agent.call('facts.save', { ...phone, value: '08 9335 9999' })).rejects.toMatchObject({
+    details: { reason: 'more_trusted_fact' },
   });
   expect([said('Call 08 9335 1234'), said('Call 08 9335 9999')]).toEqual([
     ['08 9335 1234 verified'],

@@ -74,10 +74,15 @@ function saveFactRecord({ stores }: Stored, siteUid: string, input: Input, calle
     // Only what can be a business number is saved.
     const fact = checked.checksumValid ? save() : null;
     const abrLookup = { ...checked, savedFact: fact };
-    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync({ stores }, siteUid, input) };
+    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync({ stores }, siteUid, input, caller) };
   }
   const fact = save();
-  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync({ stores }, siteUid, input) };
+  return {
+    mode: 'fact',
+    fact,
+    isExpired: isExpired(fact),
+    syncedFile: sync({ stores }, siteUid, input, caller),
+  };
 }
 
 /** The value is the number to look up. What was found is kept even when it can't be written into the file. */
@@ -90,11 +95,16 @@ async function saveFromRegister(
   const fact = { siteUid, factKey: input.factKey?.trim() || NUMBER_FACT };
   const abrLookup = await lookUpNumber(service, String(input.value ?? ''), fact, caller);
   const { savedFact } = abrLookup;
-  return { mode: 'fact', fact: savedFact, abrLookup, syncedFile: savedFact && sync(service, siteUid, input) };
+  return {
+    mode: 'fact',
+    fact: savedFact,
+    abrLookup,
+    syncedFile: savedFact && sync(service, siteUid, input, caller),
+  };
 }
 
-function sync({ stores }: Stored, siteUid: string, { syncSiteFactsFile }: Input) {
-  return syncSiteFactsFile ? syncFactsFile({ stores }, { siteUid, direction: 'push' }) : null;
+function sync({ stores }: Stored, siteUid: string, { syncSiteFactsFile }: Input, caller: Caller) {
+  return syncSiteFactsFile ? syncFactsFile({ stores }, { siteUid, direction: 'push' }, caller) : null;
 }
 
 function isExpired({ expires_at }: VerifiedFactRow): boolean {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { listAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
 import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -7,6 +8,7 @@ import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { FactsFileSyncResult, VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -18,6 +20,7 @@ import { FACTS_FILE, FactsFile } from './facts-file.ts';
 export function syncFactsFile(
   { stores }: Stored,
   { siteUid, direction, dryRun = false, revision }: DaemonInput<'facts.syncFile'>,
+  caller: Caller,
 ): FactsFileSyncResult {
   const { workspace } = stores;
   using file = new FactsFile(requireSite(workspace, { siteUid }));
@@ -42,7 +45,7 @@ export function syncFactsFile(
         expiresAt: standing?.value_json === JSON.stringify(value) ? standing.expires_at : null,
       });
     }
-    return { ...result, pushedCount: direction === 'pull' ? 0 : push(workspace, siteUid, file) };
+    return { ...result, pushedCount: direction === 'pull' ? 0 : push(workspace, siteUid, file, caller) };
   });
 }
 
@@ -90,8 +93,16 @@ function changedSince(): AppError {
   );
 }
 
-function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile): number {
-  const facts = listVerifiedFacts(workspace, siteUid).filter(({ fact_key }) => !fact_key.startsWith('$'));
+/** Whatever others say in the file, an agent leaves there: the owner may have corrected it since it was read. */
+function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile, caller: Caller): number {
+  const standing = caller.role === 'owner' ? null : file.facts();
+  const ofAgents = listAgentFacts(workspace, siteUid);
+  const facts = listVerifiedFacts(workspace, siteUid).filter(({ fact_key, value_json }) => {
+    if (fact_key.startsWith('$')) return false;
+    if (!standing?.has(fact_key)) return true;
+    const said = JSON.stringify(standing.get(fact_key));
+    return said === value_json || ofAgents.has(factDigest(fact_key, said));
+  });
   file.write(new Map(facts.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)])));
   return facts.length;
 }

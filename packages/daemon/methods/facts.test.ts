@@ -139,6 +139,27 @@ test('an agent records a fact, a job or a decision with one call', async () => {
   }
 });
 
+test('an agent leaves what others say in the facts file, which the owner may have corrected since it was read', async () => {
+  const { call, siteUid, asAgent, facts, writeFacts, readFacts } = await siteWithCode();
+  const record = (factKey: string, value: string) => {
+    const fact = { mode: 'fact', factKey, value, sourceKind: 'site_facts_file' } as const;
+    return asAgent('facts.save', { siteUid, ...fact, syncSiteFactsFile: true });
+  };
+  writeFacts({ callout_fee: '$99', phone: '' });
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  await call('facts.upsert', { siteUid, factKey: 'phone', value: '08 1', sourceKind: 'owner_confirmed' });
+  writeFacts({ callout_fee: '$109', phone: '' });
+  await record('warranty', '5 years');
+  await record('warranty', '7 years');
+  expect(readFacts()).toEqual({ callout_fee: '$109', phone: '08 1', warranty: '7 years' });
+
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  expect(await facts()).toMatchObject({ callout_fee: ['$109', 'site_facts_file'] });
+  writeFacts({ callout_fee: '$119' });
+  await call('facts.syncFile', { siteUid, direction: 'push' });
+  expect(readFacts()).toMatchObject({ callout_fee: '$109' });
+});
+
 test('a fact that cannot reach the facts file is not saved either', async () => {
   const { call, workspace } = await siteWithCode();
   const siteUid = siteIn(workspace);

@@ -25,7 +25,7 @@ export const factHandlers = {
   },
   'facts.upsert': (fact, service, caller) => ({ fact: saveFact(service, fact, caller, 'facts.upsert') }),
   'facts.save': (record, service, caller) => saveRecord(service, record, caller),
-  'facts.syncFile': (input, service) => syncFactsFile(service, input),
+  'facts.syncFile': (input, service, caller) => syncFactsFile(service, input, caller),
   'facts.saveDecision': (decision, service, caller) => ({
     decision: saveDecision(service, decision, caller, 'facts.saveDecision'),
   }),

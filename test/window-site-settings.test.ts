@@ -1,7 +1,10 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
 import { startWorld, type World } from './world/world.ts';
 
 /** Opens a group of a site's settings on an otherwise empty workspace. */
@@ -147,6 +150,27 @@ test('a fact that ends is renewed where its entry in the Inbox leads', async () 
   await page.keyboard.press('Enter');
   await hint.waitFor({ state: 'detached' });
   expect((await world.call('inbox.list')).items.filter(({ kind }) => kind === 'expiring_fact')).toEqual([]);
+});
+
+test('before the facts file is read, its values that won’t be taken are told with those that will', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { call } = world;
+  const siteUid = await addSite(world, 'Acme');
+  const repository = temporaryFolder();
+  await call('sites.update', { siteUid, repoPath: repository });
+  await call('facts.upsert', { siteUid, factKey: 'fee', value: '$99', sourceKind: 'owner_confirmed' });
+  writeFileSync(join(repository, 'site-facts.json'), '{ "fee": "$109", "warranty": "5 years" }');
+  const page = await openGroup(world, 'facts', siteUid);
+  const question = page.getByRole('alertdialog');
+  for (const [button, kept] of [
+    ['Pull File', 'Not taken. It stays: $99'],
+    ['Sync Both', 'Not taken. The file goes back to: $99'],
+  ] as const) {
+    await page.getByRole('button', { name: button }).click();
+    const listed = question.getByLabel('New and changed facts').locator('dd');
+    await expect.poll(() => listed.allInnerTexts()).toEqual(['5 years\nNew', `$109\n${kept}`]);
+    await question.getByRole('button', { name: 'Cancel' }).click();
+  }
 });
 
 test('a client that changed its domain gets the new address, and is told what is wrong with a mistyped one', async () => {

@@ -6,7 +6,11 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import type { FactsFileSyncResult, VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
+import type {
+  FactsFileChange,
+  FactsFileSyncResult,
+  VerifiedFactRow,
+} from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
@@ -25,11 +29,9 @@ export function syncFactsFile(
   const { workspace } = stores;
   using file = new FactsFile(requireSite(workspace, { siteUid }));
   return joinWrites(workspace.db, () => {
-    const pulled = direction === 'push' ? [] : factsToPull(workspace, siteUid, file, direction);
-    const changes = pulled.flatMap(({ factKey, value, standing }) => {
-      const [before, after] = [standing?.value_json ?? null, JSON.stringify(value)];
-      return before === after ? [] : { factKey, before, after };
-    });
+    const said = direction === 'push' ? [] : factsIn(file, workspace, siteUid, direction);
+    const pulled = said.filter(({ isKept }) => !isKept);
+    const changes = [...pulled, ...said.filter(({ isKept }) => isKept)].flatMap(changeBy);
     const seen = createHash('sha256').update(JSON.stringify(changes)).digest('hex');
     const result = { siteUid, filePath: file.path, direction, pulledCount: pulled.length };
     if (dryRun) return { ...result, pushedCount: 0, changes, revision: seen };
@@ -49,20 +51,22 @@ export function syncFactsFile(
   });
 }
 
-interface PulledFact {
+interface FactInFile {
   factKey: string;
   value: unknown;
-  /** The fact that it takes the place of. */
+  /** The site's fact with its key. */
   standing: VerifiedFactRow | undefined;
+  /** Whether that one stays, since it is from a more trusted source than the file. */
+  isKept: boolean;
 }
 
-/** Facts from a more trusted source than the file stay, and what the owner deleted stays away until the file says otherwise. */
-function factsToPull(
+/** What the owner deleted stays away until the file says otherwise. */
+function factsIn(
+  file: FactsFile,
   workspace: WorkspaceStore,
   siteUid: string,
-  file: FactsFile,
   direction: 'pull' | 'both',
-): PulledFact[] {
+): FactInFile[] {
   const facts = file.facts();
   if (!facts && direction === 'pull') {
     throw new AppError(
@@ -76,12 +80,17 @@ function factsToPull(
   const deleted = new Set(listDeletedRecords(workspace, siteUid));
   return [...(facts ?? [])].flatMap(([factKey, value]) => {
     const standing = known.get(factKey);
-    if (standing && FACT_SOURCE_TRUST_RANK[standing.source_kind] > FACT_SOURCE_TRUST_RANK.site_facts_file)
-      return [];
     if (!standing && deleted.has(factDigest(factKey, JSON.stringify(value)))) return [];
-    assertShortEnough({ factKey, value }, `The fact “${cutText(factKey, 80)}” in ${FACTS_FILE}`);
-    return { factKey, value, standing };
+    const trust = standing ? FACT_SOURCE_TRUST_RANK[standing.source_kind] : 0;
+    const isKept = trust > FACT_SOURCE_TRUST_RANK.site_facts_file;
+    if (!isKept) assertShortEnough({ factKey, value }, `The fact “${cutText(factKey, 80)}” in ${FACTS_FILE}`);
+    return { factKey, value, standing, isKept };
   });
+}
+
+function changeBy({ factKey, value, standing, isKept }: FactInFile): FactsFileChange[] {
+  const [before, after] = [standing?.value_json ?? null, JSON.stringify(value)];
+  return before === after ? [] : [{ factKey, before, after, ...(isKept && { isKept }) }];
 }
 
 function changedSince(): AppError {

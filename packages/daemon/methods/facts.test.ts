@@ -234,6 +234,7 @@ test('what the file would change is told first, and nothing else is taken from i
   expect(changes).toEqual([
     { factKey: 'warranty', before: '"5 years"', after: '"25 years"' },
     { factKey: 'trade_licence', before: null, after: '"PL 9999"' },
+    { factKey: 'phone', before: '"08 1"', after: '"08 2"', isKept: true },
   ]);
   writeFacts({ warranty: '99 years' });
   const stale = { details: { reason: 'stale_revision' } };

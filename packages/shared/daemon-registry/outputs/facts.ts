@@ -55,6 +55,8 @@ export const factsFileChangeSchema = z.strictObject({
   factKey: z.string(),
   before: nullableString,
   after: z.string(),
+  /** The site's value stays, since the owner or a register has confirmed it. */
+  isKept: z.literal(true).exactOptional(),
 });
 export type FactsFileChange = z.infer<typeof factsFileChangeSchema>;
 

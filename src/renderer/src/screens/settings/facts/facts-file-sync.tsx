@@ -78,7 +78,7 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
     }
     const whole = (
       <>
-        {seen && <PulledFacts changes={seen.changes} />}
+        {seen && <PulledFacts changes={seen.changes} direction={direction} />}
         {body}
       </>
     );
@@ -112,16 +112,19 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
 }
 
 /** Whoever works on the code can write the file, and what is pulled backs the claims of the next Work Orders. */
-function PulledFacts({ changes = [] }: Pick<Preview, 'changes'>) {
+function PulledFacts({ changes = [], direction }: Pick<Preview, 'changes'> & { direction: Direction }) {
   if (changes.length === 0) return <p>The file has no new or changed fact.</p>;
+  const kept = `Not taken. ${direction === 'both' ? 'The file goes back to' : 'It stays'}`;
   return (
     <dl className={styles.changes} aria-label="New and changed facts" tabIndex={0}>
-      {changes.map(({ factKey, before, after }) => (
+      {changes.map(({ factKey, before, after, isKept }) => (
         <div key={factKey}>
           <dt className="strong">{factKey}</dt>
           <dd>
             {factValueText(after)}{' '}
-            <span className="muted">{before === null ? 'New' : `Before: ${factValueText(before)}`}</span>
+            <span className="muted">
+              {before === null ? 'New' : `${isKept ? kept : 'Before'}: ${factValueText(before)}`}
+            </span>
           </dd>
         </div>
       ))}

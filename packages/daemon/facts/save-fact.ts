@@ -11,6 +11,7 @@ import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
@@ -55,11 +56,13 @@ export function replaceFact(
   fact: VerifiedFactInput,
   caller: Caller,
 ): VerifiedFactRow {
-  if (caller.role === 'owner') return upsertVerifiedFact(workspace, fact);
   return joinWrites(workspace.db, () => {
     const { siteUid, factKey } = fact;
-    const valueJson = JSON.stringify(fact.value);
     const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
+    if (caller.role === 'owner') {
+      return upsertVerifiedFact(workspace, { ...fact, value: valueTyped(fact.value, standing?.value_json) });
+    }
+    const valueJson = JSON.stringify(fact.value);
     if (standing && !isAgentsWord(workspace, standing)) {
       // To say again what the facts file says changes nothing, least of all whose word it is.
       if (standing.source_kind === 'site_facts_file' && standing.value_json === valueJson) return standing;
@@ -68,6 +71,18 @@ export function replaceFact(
     saveAgentFact(workspace, siteUid, factDigest(factKey, valueJson));
     return upsertVerifiedFact(workspace, fact);
   });
+}
+
+/**
+ * The window shows lists and numbers as they are stored, and sends all that is typed as text. A list that is saved again
+ * stays one, also with a price changed in it, and an unchanged number stays a number.
+ */
+function valueTyped(typed: unknown, stored = ''): unknown {
+  if (typeof typed !== 'string') return typed;
+  const value = parseJson(typed);
+  const isList = typeof value === 'object' && /^[[{]/.test(stored) && typed[0] === stored[0];
+  const isUnchanged = typeof value !== 'string' && typed === stored;
+  return isList || isUnchanged ? value : typed;
 }
 
 /** What the owner or a register has confirmed is theirs, also if an agent recorded it first. */

@@ -121,6 +121,29 @@ test('what the owner records about a business comes back as it was entered', asy
   });
 });
 
+test('a list that is saved again from its text stays a list, and all else that is typed is a text', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const bridge = await askBridge(world);
+  const { site_uid: siteUid } = await addSite(bridge, 'acme.example');
+  const saved: [standing: unknown, typed: string, saved: unknown][] = [
+    [['Taps $120'], '["Taps $130"]', ['Taps $130']],
+    [{ taps: '$120' }, '{"taps":"$130"}', { taps: '$130' }],
+    [['Perth'], '["Perth"', '["Perth"'],
+    [['Perth'], '95', '95'],
+    [95, '95', 95],
+    [95, '105', '105'],
+    ['95', '95', '95'],
+    ['Perth', '"Perth"', '"Perth"'],
+    ['Perth', '["Perth"]', '["Perth"]'],
+  ];
+  for (const [value, valueText, expected] of saved) {
+    const fact = { siteUid, factKey: 'prices' };
+    await world.call('facts.upsert', { ...fact, value, sourceKind: 'site_facts_file' });
+    const { value_json } = await bridge.ask('site.saveFact', { ...fact, valueText });
+    expect(JSON.parse(value_json), valueText).toEqual(expected);
+  }
+});
+
 test('a free collection is started at once, and can be followed to its end', async () => {
   const bridge = await askBridge(await startWorld());
   const { site_uid: siteUid } = await addSite(bridge, 'acme.example');

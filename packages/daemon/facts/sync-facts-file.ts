@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { listAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
+import { keepAgentFacts, listAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
 import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -29,9 +29,10 @@ export function syncFactsFile(
   const { workspace } = stores;
   using file = new FactsFile(requireSite(workspace, { siteUid }));
   return joinWrites(workspace.db, () => {
-    const said = direction === 'push' ? [] : factsIn(file, workspace, siteUid, direction);
-    const pulled = said.filter(({ isKept }) => !isKept);
-    const changes = [...pulled, ...said.filter(({ isKept }) => isKept)].flatMap(changeBy);
+    const inFile = file.facts();
+    const found = direction === 'push' ? [] : factsToRead(workspace, siteUid, inFile, direction);
+    const pulled = found.filter(({ isKept }) => !isKept);
+    const changes = [...pulled, ...found.filter(({ isKept }) => isKept)].flatMap(changeBy);
     const seen = createHash('sha256').update(JSON.stringify(changes)).digest('hex');
     const result = { siteUid, filePath: file.path, direction, pulledCount: pulled.length };
     if (dryRun) return { ...result, pushedCount: 0, changes, revision: seen };
@@ -47,9 +48,14 @@ export function syncFactsFile(
         expiresAt: standing?.value_json === JSON.stringify(value) ? standing.expires_at : null,
       });
     }
-    return { ...result, pushedCount: direction === 'pull' ? 0 : push(workspace, siteUid, file, caller) };
+    const pushed = direction === 'pull' ? null : factsToWrite(workspace, siteUid, inFile, caller);
+    forgetAgentFacts(workspace, siteUid, new Map([...(inFile ?? []), ...(pushed ?? [])]));
+    if (pushed) file.write(pushed);
+    return { ...result, pushedCount: pushed?.size ?? 0 };
   });
 }
+
+type Facts = ReadonlyMap<string, unknown>;
 
 interface FactInFile {
   factKey: string;
@@ -61,14 +67,13 @@ interface FactInFile {
 }
 
 /** What the owner deleted stays away until the file says otherwise. */
-function factsIn(
-  file: FactsFile,
+function factsToRead(
   workspace: WorkspaceStore,
   siteUid: string,
+  inFile: Facts | null,
   direction: 'pull' | 'both',
 ): FactInFile[] {
-  const facts = file.facts();
-  if (!facts && direction === 'pull') {
+  if (!inFile && direction === 'pull') {
     throw new AppError(
       'not_found',
       `There is no ${FACTS_FILE} in the site's code folder.`,
@@ -78,7 +83,7 @@ function factsIn(
   }
   const known = new Map(listVerifiedFacts(workspace, siteUid).map((fact) => [fact.fact_key, fact]));
   const deleted = new Set(listDeletedRecords(workspace, siteUid));
-  return [...(facts ?? [])].flatMap(([factKey, value]) => {
+  return [...(inFile ?? [])].flatMap(([factKey, value]) => {
     const standing = known.get(factKey);
     if (!standing && deleted.has(factDigest(factKey, JSON.stringify(value)))) return [];
     const trust = standing ? FACT_SOURCE_TRUST_RANK[standing.source_kind] : 0;
@@ -103,15 +108,28 @@ function changedSince(): AppError {
 }
 
 /** Whatever others say in the file, an agent leaves there: the owner may have corrected it since it was read. */
-function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile, caller: Caller): number {
-  const standing = caller.role === 'owner' ? null : file.facts();
+function factsToWrite(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  inFile: Facts | null,
+  caller: Caller,
+): Facts {
   const ofAgents = listAgentFacts(workspace, siteUid);
   const facts = listVerifiedFacts(workspace, siteUid).filter(({ fact_key, value_json }) => {
     if (fact_key.startsWith('$')) return false;
-    if (!standing?.has(fact_key)) return true;
-    const said = JSON.stringify(standing.get(fact_key));
+    if (caller.role === 'owner' || !inFile?.has(fact_key)) return true;
+    const said = JSON.stringify(inFile.get(fact_key));
     return said === value_json || ofAgents.has(factDigest(fact_key, said));
   });
-  file.write(new Map(facts.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)])));
-  return facts.length;
+  return new Map(facts.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)]));
+}
+
+/** What agents said that stands nowhere any more. Should the file say it again, that is somebody else's word. */
+function forgetAgentFacts(workspace: WorkspaceStore, siteUid: string, inFile: Facts): void {
+  const standing = listVerifiedFacts(workspace, siteUid);
+  const digests = [
+    ...standing.map(({ fact_key, value_json }) => factDigest(fact_key, value_json)),
+    ...[...inFile].map(([factKey, value]) => factDigest(factKey, JSON.stringify(value))),
+  ];
+  keepAgentFacts(workspace, siteUid, new Set(digests));
 }

@@ -155,6 +155,11 @@ test('an agent leaves what others say in the facts file, which the owner may hav
 
   await call('facts.syncFile', { siteUid, direction: 'pull' });
   expect(await facts()).toMatchObject({ callout_fee: ['$109', 'site_facts_file'] });
+  // An agent said so once, but now it is the owner who does.
+  writeFacts({ warranty: '5 years' });
+  await record('licence', 'EC1');
+  expect(readFacts()).toMatchObject({ warranty: '5 years', licence: 'EC1' });
+
   writeFacts({ callout_fee: '$119' });
   await call('facts.syncFile', { siteUid, direction: 'push' });
   expect(readFacts()).toMatchObject({ callout_fee: '$109' });

@@ -11,6 +11,12 @@ export function saveAgentFact(workspace: WorkspaceStore, siteUid: string, digest
   workspace.setMeta(AGENT_FACTS_PREFIX + siteUid, JSON.stringify([...digests]));
 }
 
+/** Forgets all others. */
+export function keepAgentFacts(workspace: WorkspaceStore, siteUid: string, kept: ReadonlySet<string>): void {
+  const digests = listAgentFacts(workspace, siteUid).intersection(kept);
+  workspace.setMeta(AGENT_FACTS_PREFIX + siteUid, JSON.stringify([...digests]));
+}
+
 export function listAgentFacts(workspace: WorkspaceStore, siteUid: string): ReadonlySet<string> {
   return new Set(textsIn(parseJson(workspace.getMeta(AGENT_FACTS_PREFIX + siteUid) ?? '[]')));
 }

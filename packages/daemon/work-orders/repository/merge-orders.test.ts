@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { renameSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
@@ -10,7 +11,9 @@ import { startWorld } from '#test/world/world.ts';
 const BEFORE = { 'menu.md': '# Menu\n', 'about.md': '# About\n10-year warranty\n' };
 
 async function siteWithAgent(before: Readonly<Record<string, string>> = BEFORE) {
-  const world = await startWorld({ dueTasks: [] });
+  // What stands between the paths of a list can also be in one.
+  const dataDir = join(temporaryFolder(), `client${delimiter} north é`);
+  const world = await startWorld({ dueTasks: [], dataDir });
   const repository = new SiteRepository(before);
   const siteUid = siteIn(world.service.context.stores.workspace, { publish_policy: 'git-push' });
   await world.call('sites.update', { siteUid, repoPath: repository.folder });

@@ -76,7 +76,8 @@ async function wasMerged(
   const env = {
     ...place.env,
     GIT_OBJECT_DIRECTORY: place.folder,
-    GIT_ALTERNATE_OBJECT_DIRECTORIES: join(place.env.GIT_DIR!, 'objects'),
+    // Quoted, or git takes a path with a colon for two.
+    GIT_ALTERNATE_OBJECT_DIRECTORIES: JSON.stringify(join(place.env.GIT_DIR!, 'objects')),
   };
   const trial = { ...place, env };
   const work = await commitFiles(trial, `${head}^{tree}`, 'After', base);

@@ -53,13 +53,16 @@ test('a page that still asks to be left out of searches has not passed, unless i
   const late = await order('Say when we call back', '/thanks');
   // What the page says is told all the same.
   expect(await said('/thanks', late)).toMatchObject({ ...failed, passed: true });
-  // Google's adverts, maps and reviews are no searches.
+  // Google's adverts, counters, maps and reviews are no searches.
   for (const [title, passed] of [
     ['Count the calls that Google Ads bring', true],
     ["Link Google's map and our Google Business Profile", true],
     ['Thank whoever comes from Google Search ads', true],
     ['Link https://maps.google.com/?cid=1 and https://search.google.com/local/writereview?placeid=1', true],
     ['Show our Google star rating, and ask for a review on Google', true],
+    ['Have Google Analytics count the calls, through Google Tag Manager', true],
+    ['Load https://www.googletagmanager.com/gtag/js for analytics.google.com', true],
+    ['See in Google Analytics what people search for', false],
     ['Show our Google reviews, and show up on Google', false],
     ['Get the reviews page back on Google', false],
     ['Look at the reviews on Google Search', false],

@@ -157,7 +157,10 @@ test.each<[string, (git: SiteRepository['git']) => void]>([
   repository.commit({ 'menu.md': page('Old top', 'New end'), 'offer.md': null });
   repository.git('push', '-q', 'origin', 'main');
 
-  await expect(ship(offer)).rejects.toMatchObject({ details: { reason: 'merged_before', ids: [offer] } });
+  await expect(ship(offer)).rejects.toMatchObject({
+    details: { reason: 'merged_before', ids: [offer] },
+    next: expect.stringContaining('on a new branch'),
+  });
   const trial = await world.call('workOrders.bundlePr', { siteUid, workOrderIds: [offer, other] });
   expect(trial).toMatchObject({
     workOrderIds: [other],

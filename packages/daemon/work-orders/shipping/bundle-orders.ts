@@ -33,7 +33,8 @@ import { nameInRelease } from './release-label.ts';
 /** Of a host's own words, and of the names of files, in characters. */
 const LONGEST_QUOTE = 600;
 const PUSH_MS = 120_000;
-const MERGED_BEFORE = 'Mark it as merged, or choose “Make ready again” if it should come back.';
+const MERGED_BEFORE =
+  'Mark it as merged. If it should come back, or was changed since, choose “Make ready again” and have an agent do it on a new branch.';
 
 type Input = DaemonInput<'workOrders.bundlePr'>;
 

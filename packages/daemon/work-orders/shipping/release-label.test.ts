@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { releaseLabelOf } from './release-label.ts';
+import { isCalledByMerge, releaseLabelOf } from './release-label.ts';
 
 const LONG = 'x'.repeat(150);
 
@@ -21,4 +21,17 @@ test.each([
   [`${LONG} and so on`, `Repair: ${LONG} …`],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
+});
+
+test.each([
+  ["Merge branch 'menu'", true],
+  ['Menu (#12)', true],
+  ['Seo/release 2026 12 07 (#12)', true],
+  ['seo/release-2026-12-07', true],
+  ['Release of 7 Dec 2026: Menu, About (#12)', true],
+  ['Release of 3 new pages', false],
+  ['Release of December', false],
+  ['Menu and more', false],
+])('an order’s release called "%s" takes the order’s name: %s', (label, isTaken) => {
+  expect(isCalledByMerge(label, { kind: 'page_refresh', title: 'Menu' })).toBe(isTaken);
 });

@@ -13,11 +13,18 @@ export function releaseLabelOf(orders: readonly NamedOrder[]): string {
   return inFull ?? cutText(names[0] ?? '', LONGEST_LABEL - others.length) + others;
 }
 
-/** Whether a release is called as git, code hosts and this service call the commit with which an order is merged. */
+/** What git, code hosts and this service call a merge, a release's branch and its pull request. */
+const OF_MERGES = [
+  /^Merge (pull request|(remote-tracking )?branch|the Work Order) /,
+  /^seo\/release([ -]\d+){3}$/i,
+  /^Release of \d+ [A-Z][a-z]+ \d{4}: /,
+];
+
+/** Whether a release is called as the commit with which an order is merged, and not by its owner. */
 export function isCalledByMerge(label: string, { title }: NamedOrder): boolean {
-  const isMerge = /^Merge (pull request|(remote-tracking )?branch|the Work Order) /.test(label);
   // Squashed, it is called as its pull request, with the number behind.
-  return isMerge || label.replace(/ \(#\d+\)$/, '') === title;
+  const name = label.replace(/ \(#\d+\)$/, '');
+  return name === title || OF_MERGES.some((pattern) => pattern.test(name));
 }
 
 /** The title of a repair often says what was wrong, which a client would read as what was done. */

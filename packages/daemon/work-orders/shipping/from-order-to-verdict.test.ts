@@ -130,8 +130,11 @@ test('the whole way: merged, shipped, live, measured', async () => {
 });
 
 test('orders that were merged as one commit share a release and its day, however each was recorded', async () => {
-  const { world, repository, siteUid, ids, ask } = await siteWithWork(['Menu', 'About', 'Prices'], 'local');
-  const [menu, about, prices] = ids as [string, string, string];
+  const { world, repository, siteUid, ids, ask } = await siteWithWork(
+    ['Menu', 'About', 'Prices', 'Hours'],
+    'local',
+  );
+  const [menu, about, prices, hours] = ids as [string, string, string, string];
   const commitSha = repository.git('rev-parse', 'HEAD');
   await ask('workOrders.markMerged', { id: menu, commitSha: commitSha.slice(0, 7) });
   await ask('workOrders.markMerged', { id: about, commitSha });
@@ -149,10 +152,12 @@ test('orders that were merged as one commit share a release and its day, however
       ...{ siteUid, workOrderId: about, releaseId: id, commitSha, date: '2026-12-03' },
     }),
   ).rejects.toMatchObject({ details: { reason: 'outdated' } });
+  // It went live with the others, though nobody had recorded its merge by then.
+  await ask('workOrders.markMerged', { id: hours, commitSha });
   const { orders } = await ask('site.verificationTrail', { siteUid });
   expect(orders).toMatchObject(ids.map(() => ({ release: { id, date }, deployment: { date } })));
   const { releases } = await ask('releases.list', { siteUid });
-  expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices']);
+  expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices, Hours']);
   expect(await entries()).not.toEqual(expect.arrayContaining([expect.stringContaining('Merged')]));
 });
 

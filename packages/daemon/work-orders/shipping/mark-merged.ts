@@ -16,7 +16,6 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
-import { liveReleases } from '../../releases/live-releases.ts';
 import { logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';
@@ -97,24 +96,26 @@ export function releaseOf(
   });
 }
 
-/** The release that a commit has already: accepted from git by the owner, or logged for an order merged with this one. */
+/**
+ * The release that a commit has already: accepted from git by the owner, or logged for an order merged with this one. Once
+ * it is signed off, its verdict speaks of no other work.
+ */
 function releaseOfCommit(
   workspace: WorkspaceStore,
   { site_uid: siteUid }: SiteRow,
   commitSha: string | null,
   pages: readonly string[],
 ): ReleaseRow | undefined {
-  const isLive = liveReleases(workspace);
   const releases = listReleases(workspace, siteUid).filter(
-    ({ commit_sha: commit }) => commitSha !== null && commit !== null && isSameCommit(commit, commitSha),
+    ({ commit_sha: commit, verdict }) =>
+      verdict === null && commitSha !== null && commit !== null && isSameCommit(commit, commitSha),
   );
   // What the owner accepted keeps its pages, and is measured by them alone.
   const accepted = releases.find(
     (release) =>
       release.detection_source === 'git_sync' &&
-      release.verdict === null &&
       pages.length > 0 &&
       pages.every((page) => releasePages(release).includes(page)),
   );
-  return accepted ?? releases.find((release) => release.detection_source === 'pr_merge' && !isLive(release));
+  return accepted ?? releases.find((release) => release.detection_source === 'pr_merge');
 }

@@ -135,6 +135,17 @@ test('the order at hand stays open while agents work on others', async () => {
     .getByRole('option', { name: /Mend the menu.*Confirm deployment/ })
     .waitFor({ state: 'attached' });
   expect(await day.inputValue()).toBe('2026-12-01');
+
+  // Last year's number is soon typed.
+  await day.fill('2025-12-01');
+  await page.getByRole('button', { name: 'Confirm deployment' }).click();
+  await day.fill('2026-12-02');
+  await page.getByRole('button', { name: 'Confirm deployment' }).click();
+  const deployed = async () => {
+    const { orders } = await call('site.verificationTrail', { siteUid });
+    return orders.flatMap(({ deployment }) => deployment?.date ?? []);
+  };
+  await expect.poll(deployed).toEqual(['2026-12-02']);
 });
 
 test('an addendum can be read and saved only while the service answers', async () => {

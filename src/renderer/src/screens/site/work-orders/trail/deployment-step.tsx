@@ -1,9 +1,13 @@
 import { type FormEvent, useState } from 'react';
+import { addDays } from '#shared/calendar-day.ts';
 import type { TrailOrder } from '#shared/releases/verification-trail.ts';
 import { formatCalendarDate, formatTimestamp } from '../../../../components/format/dates.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import styles from './evidence.module.css';
+
+/** Work is mostly live after it was ordered. In January, last year's number is soon typed, and nobody could put it right. */
+const MOST_DAYS_EARLY = 90;
 
 interface DeploymentStepProps {
   order: TrailOrder;
@@ -57,6 +61,7 @@ export function DeploymentStep({ order, disabled, pending, onConfirm }: Deployme
               label="Deployment date"
               type="date"
               required
+              min={addDays(order.createdAt.slice(0, 10), -MOST_DAYS_EARLY)}
               disabled={disabled}
               value={date}
               onChange={setDate}

@@ -48,8 +48,10 @@ const SUBMODULE = '160000';
 export async function findChange(mirror: Mirror, submitted: Submitted): Promise<SubmittedChange> {
   const { branch, head } = await findHead(mirror, submitted);
   const base = await startOf(mirror, head, submitted);
-  const files = await submittedFiles(mirror, base, head);
-  if (files.length > 0) return { branch, base, head, files };
+  const whole = { branch, base, head, files: await submittedFiles(mirror, base, head) };
+  // Work that puts back what went live since its order was taken leaves the site as it was then.
+  const change = whole.files.length > 0 ? whole : await withoutOthersWork(mirror, whole, submitted.base);
+  if (change.files.length > 0) return change;
   throw new AppError(
     'conflict',
     'There is no change in what was submitted.',
@@ -93,7 +95,7 @@ async function findHead(
     );
   }
   // The owner would merge the branch, with what nobody has checked.
-  if (tip && tip !== head && own !== head) {
+  if (tip && ![own, pushed].includes(head)) {
     throw new AppError(
       'conflict',
       `The branch "${branch}" is not at the commit ${commit}.`,

@@ -188,15 +188,36 @@ test('a branch that was brought up to date answers only for its own work', async
   });
 });
 
+test('work that puts back what went live since its order was taken is a change', async () => {
+  const { repository, submit } = await orderedWork();
+  repository.commit({ 'src/about.md': '# About us\n' });
+  repository.branch('back', { 'src/about.md': SITE['src/about.md'] });
+  await expect(submit({ branchName: 'back' })).rejects.toMatchObject({ details: { reason: 'no_change' } });
+  repository.git('push', '-q', 'origin', 'main');
+  expect(await submit({ branchName: 'back' })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { changedFiles: ['src/about.md'] },
+  });
+});
+
 test('what an agent pushes after its first try counts, though the code folder has the branch as it was', async () => {
   const { repository, submit } = await orderedWork();
   const first = repository.branch('menu', { 'src/menu.md': '# Menu\n10-year warranty\n' });
-  // It goes on in a clone of its own.
-  repository.git('switch', '-q', '--detach', first);
-  const next = repository.commit({ 'src/menu.md': '# Menu of today\n' });
-  repository.git('push', '-q', 'origin', `${next}:refs/heads/menu`);
-  const named = await submit({ branchName: 'menu', commitSha: first });
-  expect(named).toMatchObject({ workOrder: { status: 'needs_input' }, submission: { headCommit: first } });
+  // It goes on in a clone of its own, or begins anew there.
+  const push = (from: string, menu: string) => {
+    repository.git('switch', '-q', '--detach', from);
+    const commit = repository.commit({ 'src/menu.md': menu });
+    repository.git('push', '-q', '--force', 'origin', `${commit}:refs/heads/menu`);
+    return commit;
+  };
+  const anew = push('main', '# Menu\n5-year warranty\n');
+  for (const commitSha of [first, anew]) {
+    expect(await submit({ branchName: 'menu', commitSha })).toMatchObject({
+      workOrder: { status: 'needs_input' },
+      submission: { headCommit: commitSha },
+    });
+  }
+  const next = push(first, '# Menu of today\n');
   expect(await submit({ branchName: 'menu' })).toMatchObject({
     workOrder: { status: 'pr_open' },
     submission: { headCommit: next },

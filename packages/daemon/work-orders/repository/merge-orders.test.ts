@@ -168,6 +168,36 @@ test.each<[string, (git: SiteRepository['git']) => void]>([
   });
 });
 
+test('what the owner has taken out again stays out, also once the whole history was written anew', async () => {
+  const { repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Menu');
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  expect(await submit(id, 'menu')).toBe('pr_open');
+  repository.git('cherry-pick', 'menu');
+  repository.git('-c', 'user.name=Pat', 'rebase', '-q', '--root', '--force-rebase');
+  repository.commit({ 'menu.md': BEFORE['menu.md'] });
+  repository.git('push', '-q', '--force', 'origin', 'main');
+  await expect(ship(id)).rejects.toMatchObject({ details: { reason: 'merged_before' } });
+});
+
+test('a page that somebody else added is taken out, also where the owner has pulled it onto own commits', async () => {
+  const { repository, add, submit, ship } = await siteWithAgent();
+  const id = await add('Take out the spring offer');
+  repository.commit({ 'about.md': '# About us\n' });
+  repository.git('switch', '-q', '--detach', 'origin/main');
+  repository.commit({ 'offer.md': 'Spring offer\n' });
+  repository.git('push', '-q', 'origin', 'HEAD:main');
+  repository.git('switch', '-q', '-c', 'without');
+  repository.commit({ 'offer.md': null });
+  expect(await submit(id, 'without')).toBe('pr_open');
+  repository.git('switch', '-q', 'main');
+  repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', 'main');
+  repository.git('push', '-q', 'origin', 'main');
+  const { branchName } = await ship(id);
+  repository.git('fetch', '-q');
+  expect(repository.git('diff', '--name-status', 'main', `origin/${branchName}`)).toBe('D\toffer.md');
+});
+
 test('what was taken out comes back once its order was made ready again, but not what is there', async () => {
   const { world, siteUid, repository, add, submit } = await siteWithAgent();
   const id = await add('Menu');

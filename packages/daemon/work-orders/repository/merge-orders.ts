@@ -69,9 +69,16 @@ async function wasMerged(
   { base, head, leasedAt }: CheckedWork,
 ): Promise<boolean> {
   const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}^@` : []));
-  const log = ['log', '--first-parent', '--format=%H %T', '--ignore-missing', start, ...since];
-  const lines = (await askGit(place, log)).split('\n').filter(Boolean);
-  const states = lines.map((line) => line.split(' ') as [commit: string, files: string]);
+  const list = async (which: string) => {
+    const log = ['log', which, '--format=%H %T', '--ignore-missing', start, ...since];
+    return (await askGit(place, log)).split('\n').filter(Boolean);
+  };
+  const all = await list('--first-parent');
+  const begun = new Set(await list(`--ancestry-path=${base}`));
+  // Commits of somebody who pulled later lack what the work began with. Only a history written anew lacks it throughout.
+  const later = all.filter((state) => begun.has(state));
+  const counted = later.length > 0 ? later : all;
+  const states = counted.map((state) => state.split(' ') as [commit: string, files: string]);
   // What is only tried leaves nothing in the mirror.
   const env = {
     ...place.env,

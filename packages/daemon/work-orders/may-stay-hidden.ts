@@ -6,7 +6,7 @@ import { wasHiddenOnPurpose } from '../crawl/hidden-pages.ts';
 const OF_SEARCHES = /index|robots|search|google/i;
 /** What Google has besides searches, which a hidden page can be about: "Google Ads", "google.com/maps", "Google's star rating". */
 const OTHER_GOOGLE =
-  /google(['’]s|\.com(\.au)?)?[\s/-]?((search\s)?ads|ad(words|vert\w*)?|analytics|tags?([\s-]?manager)?|maps?|(my\s)?business|((customer|(5[\s-])?star)\s)?(reviews?|ratings?))\b/gi;
+  /google(['’]s|\.com(\.au)?)?[\s/-]?((search\s)?ads|ad(words|vert\w*)?|analytics|tag([\s-]?manager)?|maps?|(my\s)?business|((customer|(5[\s-])?star)\s)?(reviews?|ratings?))\b/gi;
 /** The same the other way round: "reviews on Google", "maps.google.com", and the address to write a review at. */
 const ON_GOOGLE =
   /\b(ads|advert\w*|analytics|tagmanager|maps?|reviews?(\sus)?|ratings?|stars|rated\s[\d.]+)(\s(on|from)\s|\.)google\b|search\.google\.com\/local\b/gi;

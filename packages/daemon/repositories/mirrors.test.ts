@@ -205,6 +205,12 @@ test('without an "origin", a history that is damaged far back is copied from whe
   );
 });
 
+/** Git keeps objects from being written to. */
+function cutShort(file: string, length: number): void {
+  chmodSync(file, 0o600);
+  truncateSync(file, length);
+}
+
 test('a mirror that git can’t read, or that was of another kind of repository, begins anew', async () => {
   const repository = new SiteRepository({ 'a.md': 'One\n' });
   const { code, mirror, mirrors } = await mirrorOf(repository.folder);
@@ -213,12 +219,12 @@ test('a mirror that git can’t read, or that was of another kind of repository,
     ['objects/pack/*.pack', 20],
     ['refs/{heads/main,remotes/origin/*}', 0],
   ] as const) {
-    for (const file of globSync(join(mirror.folder, files))) truncateSync(file, length);
+    for (const file of globSync(join(mirror.folder, files))) cutShort(file, length);
     const again = await mirrorOf(repository.folder, mirrors);
     expect(again.mirror).toMatchObject({ origin: 'asked', damaged: [] });
     expect(await readRefs(mirror)).toHaveLength(3);
   }
-  truncateSync(join(mirror.folder, 'HEAD'), 0);
+  cutShort(join(mirror.folder, 'HEAD'), 0);
   const main = repository.git('rev-parse', 'main');
   expect(await commitsIn(await mirrors.withCommit(code, main), [main])).toEqual(new Map([[main, main]]));
   rmSync(join(repository.folder, '.git'), { recursive: true });
@@ -247,8 +253,7 @@ test('what a power cut has emptied in a mirror can be written anew once the serv
   };
   const { mirror, object } = await write();
   const file = join(mirror.folder, 'objects', object.slice(0, 2), object.slice(2));
-  chmodSync(file, 0o600);
-  truncateSync(file);
+  cutShort(file, 0);
   await write();
   expect(await askGit(mirror, ['cat-file', 'blob', object])).toBe('Two\n');
 });
@@ -350,14 +355,14 @@ test('where a drive takes capitals for small letters, no branch takes the place 
 
 test('agents that hand in at once share a copy, which has what each of them committed before', async () => {
   const repository = new SiteRepository({ 'a.md': 'One\n' });
-  const { mirrors } = await mirrorOf(repository.folder);
+  const { code, mirrors } = await mirrorOf(repository.folder);
   const log = join(temporaryFolder(), 'log');
   // Where there is a sandbox, it is the one that starts git.
   for (const name of ['git', 'bwrap'])
     program(name, `echo "$*" >> ${log}\nPATH=\${PATH#*:} exec ${name} "$@"`);
   const handIn = async (number: number) => {
     const commit = repository.branch(`work-${number}`, { 'a.md': `${number}\n` });
-    const { mirror } = await mirrorOf(repository.folder, mirrors);
+    const mirror = await mirrors.follow(code);
     const branch = `refs/heads/work-${number}`;
     expect(await commitsIn(mirror, [branch])).toEqual(new Map([[branch, commit]]));
   };

@@ -177,7 +177,8 @@ test('a git that is ended leaves no helper behind, not even one that waits for a
   skip(!hasSandbox(), 'needs bubblewrap');
   const { folder } = new SiteRepository({ 'a.md': '' });
   using site = await openRepository(await codeIn(folder));
-  execFileSync('mkfifo', [join(folder, '.git/refs/heads/pipe')]);
+  // Newer versions of git pass over one among the branches.
+  execFileSync('mkfifo', [join(folder, '.git/packed-refs')]);
   const place = withAccessTo(site, site.place);
   const list = askGit(place, ['ls-remote', site.place.folder], { longestMs: 2_000 });
   await expect(list).rejects.toMatchObject({ reason: 'git_too_slow' });

@@ -273,7 +273,11 @@ async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: st
 /** Only where there is no such branch yet. */
 function pushing(branch: string, commit: string, to: string): string[] {
   const ref = OWN_BRANCHES + branch;
-  return ['push', '--quiet', `--force-with-lease=${ref}:`, to, `${commit}:${ref}`];
+  return [
+    // Newer versions of git spell them out, and what a host says is cleaned of them here.
+    ...['-c', 'sideband.allowControlCharacters=true'],
+    ...['push', '--quiet', `--force-with-lease=${ref}:`, to, `${commit}:${ref}`],
+  ];
 }
 
 /** Git marks what the other side says. Everything else of its own words can quote private files. */

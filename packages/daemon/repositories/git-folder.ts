@@ -8,7 +8,9 @@ export interface GitFolder {
   objectFormat: string;
 }
 
-const WHERE = ['rev-parse', '--git-common-dir', '--show-object-format'];
+/** The owner may have git use a bare repository only where it is named. Here it is, and nothing of it is run. */
+export const ALSO_BARE = ['-c', 'safe.bareRepository=all'];
+const WHERE = [...ALSO_BARE, 'rev-parse', '--git-common-dir', '--show-object-format'];
 
 /** The one of a folder, and of none above it. */
 export async function findGitFolder(folder: string, longestMs?: number): Promise<GitFolder> {

@@ -119,6 +119,15 @@ test.each<[string, (repository: SiteRepository) => string]>([
       return folder;
     },
   ],
+  [
+    'one whose remote is a folder that git may only read where it is named',
+    ({ folder }) => {
+      const settings = join(temporaryFolder(), 'settings');
+      writeFileSync(settings, '[safe]\n\tbareRepository = explicit\n');
+      vi.stubEnv('GIT_CONFIG_GLOBAL', settings);
+      return folder;
+    },
+  ],
 ])('copies and pushes from %s, which stays as it is', async (_kind, prepare) => {
   const repository = pushedWork();
   const folder = prepare(repository);

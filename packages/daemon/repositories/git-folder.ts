@@ -25,5 +25,12 @@ export function asItIs(folder: string): GitPlace {
 
 /** Git in a folder of ours, where nothing counts that the owner or the system have set. */
 export function ownGitPlace(folder: string): GitPlace {
-  return { folder, env: { GIT_DIR: folder, GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: NO_FILE } };
+  const env = {
+    GIT_DIR: folder,
+    GIT_CONFIG_NOSYSTEM: '1',
+    GIT_CONFIG_GLOBAL: NO_FILE,
+    // Git 3 has another form for branches, in which nobody can clear up after a git that was ended.
+    GIT_DEFAULT_REF_FORMAT: 'files',
+  };
+  return { folder, env };
 }

@@ -246,6 +246,17 @@ test('a mirror that git can’t read, or that was of another kind of repository,
 
 test('what git writes in a mirror is on the drive at once, or a power cut would empty it for good', async () => {
   const { mirror } = await mirrorOf(new SiteRepository({ 'a.md': 'One\n' }).folder);
+test.skipIf(process.platform === 'win32')(
+  'the branches of a mirror are files, which Git 3 only makes where it is told to',
+  async () => {
+    const { folder } = new SiteRepository({ 'a.md': 'One\n' });
+    const isTold = '[ "$GIT_DEFAULT_REF_FORMAT" = files ]';
+    program('git', `case "$*" in *' init '*) ${isTold} || exit 1;; esac\nPATH=\${PATH#*:} exec git "$@"`);
+    const { mirror } = await mirrorOf(folder);
+    expect(existsSync(join(mirror.folder, 'refs/heads/main'))).toBe(true);
+  },
+);
+
   const trace = join(temporaryFolder(), 'trace');
   const traced = { ...mirror, env: { ...mirror.env, GIT_TRACE2_EVENT: trace } };
   await askGit(traced, ['hash-object', '-w', '--stdin'], { input: 'Two\n' });

@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure } from './git-failure.ts';
+import { GitFailure, type GitProblem } from './git-failure.ts';
 import { type Asking, askGit, type GitPlace } from './git-process.ts';
 import {
   type GitSettings,
@@ -46,7 +46,9 @@ export async function askOrigin(
   const address = trustedAddresses(settings, code)?.[what];
   if (address === undefined) return null;
   using opened = new DisposableStack();
-  const url = await reach(code, address, opened);
+  const url = await reach(code, address, opened).catch((error) => {
+    throw ofRemote(error);
+  });
   const folder = opened.adopt(mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`)), (path) =>
     rmSync(path, { recursive: true, force: true }),
   );
@@ -65,9 +67,23 @@ export async function askOrigin(
   } catch (error) {
     if (!(error instanceof GitFailure) || error.reason === 'git_missing') throw error;
     if (settings.repository.some(([name]) => OWN_WAY.test(name))) throw needsOwnWay();
-    if (error.reason === 'git_too_slow') throw new GitFailure('remote_silent');
-    throw error.isNo ? new GitFailure('remote_unreadable', error.said) : error;
+    throw ofRemote(error);
   }
+}
+
+/** What git says of any folder, where it speaks of the one that is pushed to. */
+const OF_REMOTE: Partial<Record<GitProblem, GitProblem>> = {
+  git_too_slow: 'remote_silent',
+  folder_of_another_user: 'remote_of_another_user',
+  repository_gone: 'remote_unreadable',
+  no_repository: 'remote_unreadable',
+  repository_unreadable: 'remote_unreadable',
+};
+
+function ofRemote(error: unknown): unknown {
+  if (!(error instanceof GitFailure)) return error;
+  const reason = OF_REMOTE[error.reason];
+  return reason ? new GitFailure(reason, error.said) : error;
 }
 
 /** Where the repository came from; null when it says nothing. Throws where nothing may be fetched or pushed. */

@@ -35,7 +35,12 @@ const FETCH = [...SETTINGS, 'fetch', '--quiet', '--no-tags', '--no-write-fetch-h
 /** The file that says which "origin" the branches in a mirror came from, as `originIn` tells it. */
 const CAME_FROM = 'came-from';
 /** What git says of a mirror that isn't there, or is damaged. */
-const UNSOUND: readonly GitProblem[] = ['folder_gone', 'repository_gone', 'repository_unreadable'];
+const UNSOUND: readonly GitProblem[] = [
+  'folder_gone',
+  'repository_gone',
+  'repository_unreadable',
+  'git_outdated',
+];
 
 /**
  * Gives a mirror the branches that a site's repository has now, and commits that may be on none of them. Answers the names

@@ -2,6 +2,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { fromNode } from '#shared/errors/system-error.ts';
 
 const CHECK_FOLDER = "Check the code folder that the site's settings name.";
+const TRUST_IT =
+  'If you trust it, run `git config --global --add safe.directory` with the path of the repository, written with `/` also on Windows.';
 
 interface Problem {
   /** How git tells of it. */
@@ -29,7 +31,12 @@ const PROBLEMS = {
   folder_of_another_user: {
     said: /dubious ownership/,
     text: "The site's code folder belongs to another user of this computer, whose repositories git doesn't read.",
-    next: 'If you trust it, run `git config --global --add safe.directory` with the path of the repository, written with `/` also on Windows.',
+    next: TRUST_IT,
+  },
+  git_outdated: {
+    said: /Expected git repo version|unknown repository extension|invalid value for 'extensions\./,
+    text: "The site's repository, or the one that it is pushed to, needs a newer git.",
+    next: 'Update git, then try again.',
   },
   folder_gone: {
     said: /cannot change to/,
@@ -71,6 +78,10 @@ const PROBLEMS = {
   remote_unreadable: {
     text: "The place that the site's repository is pushed to did not let the service in, or could not be read.",
     next: 'Try `git fetch` in the code folder, which says what is wrong.',
+  },
+  remote_of_another_user: {
+    text: "The folder that the site's repository is pushed to belongs to another user, whose repositories git doesn't read.",
+    next: TRUST_IT,
   },
   remote_gone: {
     text: "The folder that the site's repository is pushed to is not there.",

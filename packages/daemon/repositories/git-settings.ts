@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { asItIs } from './git-folder.ts';
+import { ALSO_BARE, asItIs } from './git-folder.ts';
 import { askGit } from './git-process.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -13,8 +13,11 @@ export interface SettingsOfRepository {
   owner: GitSettings;
 }
 
-/** Git runs no program to answer that. */
-const LIST_SETTINGS = ['config', '--list', '--show-scope', '-z'];
+/**
+ * Git runs no program to answer that. Of another user's repository, it would otherwise list none until the owner trusts it, as
+ * if there was no "origin".
+ */
+const LIST_SETTINGS = [...ALSO_BARE, '-c', 'safe.directory=*', 'config', '--list', '--show-scope', '-z'];
 
 export async function readSettings(
   { path }: Pick<SiteCode, 'path'>,

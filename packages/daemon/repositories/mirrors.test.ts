@@ -233,6 +233,8 @@ test('a mirror that git can’t read, or that was of another kind of repository,
     expect(again.mirror).toMatchObject({ origin: 'asked', damaged: [] });
     expect(await readRefs(mirror)).toHaveLength(3);
   }
+  writeFileSync(join(mirror.folder, 'config'), '[core]\n\trepositoryFormatVersion = 9\n');
+  expect((await mirrorOf(repository.folder, mirrors)).mirror).toMatchObject({ origin: 'asked', damaged: [] });
   cutShort(join(mirror.folder, 'HEAD'), 0);
   const main = repository.git('rev-parse', 'main');
   expect(await commitsIn(await mirrors.withCommit(code, main), [main])).toEqual(new Map([[main, main]]));
@@ -244,8 +246,6 @@ test('a mirror that git can’t read, or that was of another kind of repository,
   expect(await askGit(mirror, ['rev-parse', 'main'])).toBe(`${commit}\n`);
 });
 
-test('what git writes in a mirror is on the drive at once, or a power cut would empty it for good', async () => {
-  const { mirror } = await mirrorOf(new SiteRepository({ 'a.md': 'One\n' }).folder);
 test.skipIf(process.platform === 'win32')(
   'the branches of a mirror are files, which Git 3 only makes where it is told to',
   async () => {
@@ -257,6 +257,8 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test('what git writes in a mirror is on the drive at once, or a power cut would empty it for good', async () => {
+  const { mirror } = await mirrorOf(new SiteRepository({ 'a.md': 'One\n' }).folder);
   const trace = join(temporaryFolder(), 'trace');
   const traced = { ...mirror, env: { ...mirror.env, GIT_TRACE2_EVENT: trace } };
   await askGit(traced, ['hash-object', '-w', '--stdin'], { input: 'Two\n' });

@@ -1,6 +1,6 @@
-import { rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { readCode } from '#test/support/read-code.ts';
@@ -10,6 +10,8 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { askOrigin } from './ask-origin.ts';
 import { noteCode } from './note-code.ts';
 import { codeOf } from './site-code.ts';
+
+afterEach(() => vi.unstubAllEnvs());
 
 const mirror = { folder: '/', env: {} };
 
@@ -76,6 +78,53 @@ test('an "origin" that `git remote -v` shows as another one is not used, nor onc
   own.git('config', '--unset', `url.${own.remote}.insteadOf`);
   await expect(asked()).rejects.toMatchObject({ details: { reason: 'origin_changed' } });
 });
+
+test('what belongs to another user is read once the owner trusts it, and so is where it came from', async ({
+  skip,
+}) => {
+  skip(process.platform === 'win32', 'needs a shell script that stands in for git');
+  const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
+  const tools = temporaryFolder();
+  const asStranger =
+    'case "$*" in *--git-common-dir*|*--list*) export GIT_TEST_ASSUME_DIFFERENT_OWNER=1;; esac';
+  writeFileSync(join(tools, 'git'), `#!/bin/sh\n${asStranger}\nPATH=\${PATH#*:} exec git "$@"\n`, {
+    mode: 0o755,
+  });
+  vi.stubEnv('PATH', `${tools}:${process.env.PATH}`);
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(tools, 'settings'));
+  const trust = (folder: string) => own.git('config', '--global', '--add', 'safe.directory', folder);
+  const code = await chosen(own.folder, other);
+  const read = () => readCode(code, 'log', '--format=%s', 'main');
+  const asked = () => askOrigin(mirror, code, 'fetch', ['ls-remote', 'origin'], { longestMs: 10_000 });
+  await expect(read()).rejects.toMatchObject({ reason: 'folder_of_another_user' });
+  trust(own.folder);
+  expect(await read()).toBe('Change the site\n');
+  await expect(asked()).rejects.toMatchObject({ reason: 'remote_of_another_user' });
+  trust(own.remote);
+  expect(await asked()).toContain('refs/heads/main');
+});
+
+test.each(['core.repositoryFormatVersion=9', 'extensions.later=true', 'extensions.objectFormat=sha3'])(
+  'a repository with %s needs a newer git, and is read as it is once there is one',
+  async (newer) => {
+    const own = new SiteRepository({ 'a.md': 'One\n' });
+    const settings = join(own.folder, '.git/config');
+    const before = readFileSync(settings);
+    own.git('config', 'core.repositoryFormatVersion', '1');
+    own.git('config', ...newer.split('='));
+    const stores = await openWorkspace();
+    const site = getSite(stores.workspace, siteIn(stores.workspace, { repo_path: own.folder }))!;
+    await noteCode(stores, [site]);
+    await expect(readCode(codeOf(stores.control, site)!, 'log')).rejects.toMatchObject({
+      reason: 'git_outdated',
+    });
+    writeFileSync(settings, before);
+    // As when the service starts.
+    await noteCode(stores, [site]);
+    const asked = askOrigin(mirror, codeOf(stores.control, site)!, 'fetch', ['ls-remote', 'origin']);
+    expect(await asked).toContain('refs/heads/main');
+  },
+);
 
 test.each<[string, prepare: (other: SiteRepository) => string]>([
   [

@@ -8,7 +8,7 @@ import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/site
 import { remoteFolders } from './ask-origin.ts';
 import { GitFailure } from './git-failure.ts';
 import { findGitFolder } from './git-folder.ts';
-import { originIn, readSettings } from './git-settings.ts';
+import { NO_ORIGIN, originIn, readSettings } from './git-settings.ts';
 import { type Places, placesOf } from './repository-places.ts';
 import { noteOf, type SiteCode, saveNote } from './site-code.ts';
 
@@ -44,7 +44,9 @@ async function read(path: string, folders: readonly string[]): Promise<SiteCode>
     readOrigin(path, folders).catch(() => null),
     readPlaces(path, folders).catch(() => null),
   ]);
-  return { path, origin, ...(places && { places }) };
+  // Where git is too old for a repository, it lists none of its settings, as if there was no "origin".
+  const isUnread = !places && origin === NO_ORIGIN;
+  return { path, origin: isUnread ? null : origin, ...(places && { places }) };
 }
 
 /** Null where it lies in a folder in which agents work, who could have it lead to another client's repository. */

@@ -99,7 +99,7 @@ function service(facts: SetupFacts['service']): Outcome {
   if (!facts) return outcome('unknown', 'The background service could not be checked.', status);
   const { kind, installed, enabled, answer } = facts;
   if (kind === 'unsupported') {
-    const detail = 'This install cannot add a login service; the app starts the engine when you open it.';
+    const detail = 'The window cannot add a login service here; the app starts the engine when you open it.';
     return outcome('not_needed', detail, status);
   }
   if (installed && enabled) return outcome('pass', `Runs at login (${SERVICE_NAMES[kind]}).`, status);

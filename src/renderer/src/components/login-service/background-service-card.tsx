@@ -107,12 +107,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
           Could not check the login service: {inWords(error)}
         </UnreadBanner>
       )}
-      {status && !status.applies && (
-        <p className="prose">
-          {status.reason ?? 'A login service cannot be used with this copy of the app.'} Opening{' '}
-          {PRODUCT_NAME} still starts the background service.
-        </p>
-      )}
+      {status && !status.applies && <NotFromHere {...status} />}
       {status?.applies && (
         <ServiceSwitch
           status={status}
@@ -125,6 +120,23 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
       )}
       {dialog}
     </Section>
+  );
+}
+
+/** Where systemd answers, what the window lacks are the units, which the command line writes. */
+export function NotFromHere({ reason, available }: Pick<ServiceStatusDto, 'reason' | 'available'>) {
+  return (
+    <p className="prose">
+      {reason ?? 'A login service cannot be used with this copy of the app.'} Opening {PRODUCT_NAME} still
+      starts the background service.
+      {available && (
+        <>
+          {' '}
+          To have it start when you log in, run <code className="mono">{OWN_COMMAND} service enable</code> in
+          a terminal.
+        </>
+      )}
+    </p>
   );
 }
 

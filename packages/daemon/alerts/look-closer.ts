@@ -1,6 +1,5 @@
 import { get } from '#engine/storage/query.ts';
-import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { openAlerts } from '#engine/storage/workspace/alerts.ts';
+import { deadAddresses } from '#engine/storage/workspace/alerts.ts';
 import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getLatestSiteFetch, type SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -106,10 +105,9 @@ function pagesDue({ stores }: Stored, site: SiteRow): string[] {
     latest.getOrInsert(fetch.url, fetch);
   }
   // Nobody clicks on a page that is long gone, and after days without a look no fetch tells of it either.
-  const alerted = openAlerts(stores.workspace, site.site_uid)
-    .filter(({ kind }) => kind === 'dead_url')
-    .map(({ evidence_json }) => ({ url: String(safeJsonObject(evidence_json).url) }))
-    .filter(({ url }) => URL.canParse(url) && !latest.has(url));
+  const alerted = deadAddresses(stores.workspace, site.site_uid)
+    .filter((url) => URL.canParse(url) && !latest.has(url))
+    .map((url) => ({ url }));
   const missing = [...latest.values()].filter((fetch) => typeof deadBecause(fetch, site) === 'string');
   const unclear = [...latest.values()].filter((fetch) => deadBecause(fetch, site) === null);
   const isFresh = (url: string) => {

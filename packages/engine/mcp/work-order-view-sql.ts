@@ -1,3 +1,5 @@
+import { IS_OPEN_FINDING } from '../storage/schema/triage-conditions.ts';
+
 /** The results of each page, or the one that older versions kept by itself. The address can be where a page leads. */
 function resultsIn(column: string): string {
   return `
@@ -23,7 +25,7 @@ export const WORK_ORDER_HELPER_SQL = {
       site_uid, page_key(absolute_url(page_url, url)) AS page_key,
       finding_kind, severity, title, detail, evidence_json, detected_at
     FROM crawl_findings JOIN sites USING (site_uid)
-    WHERE resolved_at IS NULL`,
+    WHERE ${IS_OPEN_FINDING}`,
 
   work_order_canaries: resultsIn('canary_result_json'),
   work_order_inspections: resultsIn('url_inspection_json'),

@@ -3,6 +3,7 @@ import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
 import { queryImpressions, type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
+import { deadAddresses } from '#engine/storage/workspace/alerts.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
@@ -11,6 +12,7 @@ import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/fl
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { cleanSearch } from '#shared/page-url.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sumOf } from '#shared/sum.ts';
@@ -121,7 +123,9 @@ function readPairs(
   const ruleset = site.gsc_ruleset_hash;
   // Until the owner says which searches are for the brand, they are told by its name.
   const ownTerms = site.brand_exclude_regex ? null : ownTermsOf(workspace, site);
-  const rules = [ruleset, site.name, site.domain, ownTerms, propertyOrigins(stores, site).own];
+  // The exact address counts: of "/menu/" and "/menu", one can be gone and the other there.
+  const dead = new Set(deadAddresses(workspace, site.site_uid).map(withoutMarks));
+  const rules = [ruleset, site.name, site.domain, ownTerms, propertyOrigins(stores, site).own, [...dead]];
   const { siteUid, sourceId, filterScope } = property;
   const key = `pairs ${JSON.stringify([siteUid, sourceId, filterScope, startDate, endDate, rules])}`;
   return keptUntilChanged(gsc, key, () => {
@@ -132,6 +136,7 @@ function readPairs(
     const pageOf = remembered((id: number) => pageKey(urlOf(id)));
     const isOwnAddress = ownPages(stores, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
+    const isDead = remembered((id: number) => dead.has(withoutMarks(urlOf(id))));
     /** A page that moved is shown no more, and competes with nothing. */
     const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);
     const rates = new ClickRates();
@@ -139,7 +144,8 @@ function readPairs(
     const found: FoundSplit[] = [];
     for (const ofQuery of byQuery(windowPairs(gsc, siteUid, sourceId, startDate, endDate))) {
       const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
-      reachable.push(...pagesOf(pairs, pageOf).filter((pair) => isReachable(pair, days)));
+      const living = pairs.filter(({ page_id }) => !isDead(page_id));
+      reachable.push(...pagesOf(living, pageOf).filter((pair) => isReachable(pair, days)));
       const queryId = ofQuery[0]!.query_id;
       if (isAtTop(pairs) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
@@ -171,6 +177,10 @@ function readPairs(
       })),
     };
   });
+}
+
+function withoutMarks(address: string): string {
+  return address.replace(/\?.*/, cleanSearch);
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { all } from '#engine/storage/query.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
+import { saveAlert } from '#engine/storage/workspace/alerts.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
@@ -120,6 +122,51 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   // Without the property there is nothing left that an entry could open.
   await world.call('sites.update', { siteUid, gscProperty: null });
   expect(await inboxKinds()).not.toContain('quick_win');
+});
+
+test('a page is no quick win while it is gone from its very address', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const pairs = [
+    pair('lunch', '/menu/', 40, 0, 8),
+    pair('lunch', '/menu', 20, 0, 8),
+    pair('parties', '/functions', 60, 0, 8),
+    pair('parties', '/functions?utm_source=maps', 20, 0, 8),
+  ];
+  const siteUid = searchedSite(service.context.stores, 'cafe', {
+    last: LAST,
+    count: 28,
+    day: () => ({ pairs }),
+  });
+  const listed = async () => {
+    const { quickWins, topActions } = await call('site.opportunities', { siteUid });
+    const { items } = await call('triage.list', {});
+    const forAgents = all<{ page_url: string }>(workspace.db, 'SELECT page_url FROM v_quick_wins');
+    const inInbox = items.filter(({ kind }) => kind === 'quick_win').length;
+    const paths = [quickWins.map(({ page }) => page), topActions.map(({ targetUrl }) => targetUrl!)];
+    return [...paths, forAgents.map(({ page_url }) => page_url)]
+      .map((urls) => urls.map((url) => new URL(url).pathname).join(' '))
+      .concat(`${inInbox} told`);
+  };
+  await saveDiagnosis(service.context, siteUid);
+  const before = await listed();
+  expect(before).toEqual(['/functions /menu/', '/functions /menu/', '/functions /menu/', '1 told']);
+
+  const alert = (path: string, state: 'open' | 'cleared') =>
+    saveAlert(workspace, {
+      ...{ alert_key: path, site_uid: siteUid, kind: 'dead_url', detector: 'dead_urls', severity: 'high' },
+      ...{ state, cleared_at: state === 'open' ? null : '', occurrence: 1 },
+      ...{ first_seen_at: '', last_seen_at: '', opened_at: '', updated_at: '' },
+      evidence_json: JSON.stringify({ url: `https://cafe.example${path}` }),
+    });
+  for (const path of ['/menu/', '/functions']) alert(path, 'open');
+  // What was stored before the alerts is told no more; the address that lives is found with the next searches.
+  expect(await listed()).toEqual(['/menu', '/menu', '', '0 told']);
+  await saveDiagnosis(service.context, siteUid);
+  expect(await listed()).toEqual(['/menu', '/menu', '/menu', '1 told']);
+  for (const path of ['/menu/', '/functions']) alert(path, 'cleared');
+  await saveDiagnosis(service.context, siteUid);
+  expect(await listed()).toEqual(before);
 });
 
 test('one page is to be chosen only where several are shown in turn, and what is near comes first', async () => {

@@ -8,6 +8,13 @@ export const CRAWL_RULE = `CAST(coalesce(
   iif(title LIKE '[%' AND instr(title, ']') > 2, substr(title, 2, instr(title, ']') - 2), 'other')
 ) AS TEXT)`;
 
+/** An open finding of a page that can be worked on: one that is gone, at this very address, is no quick win. */
+export const IS_OPEN_FINDING = `resolved_at IS NULL AND (finding_kind <> 'quick_win' OR NOT EXISTS (
+  SELECT 1 FROM alerts
+  WHERE alerts.site_uid = crawl_findings.site_uid AND kind = 'dead_url' AND state = 'open'
+    AND alerts.evidence_json ->> 'url' = page_url
+))`;
+
 /**
  * Every condition in the workspace that belongs in the Inbox, before the owner's decisions are applied. Its keys
  * are made of what outlives a refresh, a copied generation and a restore, never of a finding's row id.
@@ -71,7 +78,7 @@ export function triageConditionsSql(today: string): string {
         ELSE 'page:' || page_url
       END
     FROM crawl_findings JOIN sites USING (site_uid)
-    WHERE resolved_at IS NULL AND severity IN ('high', 'medium') AND finding_kind <> 'crawl'
+    WHERE ${IS_OPEN_FINDING} AND severity IN ('high', 'medium') AND finding_kind <> 'crawl'
 
     UNION ALL
     SELECT

@@ -1,5 +1,5 @@
 import type { DerivedObject } from '../schema-definition.ts';
-import { severityRank, triageConditionsSql } from './triage-conditions.ts';
+import { IS_OPEN_FINDING, severityRank, triageConditionsSql } from './triage-conditions.ts';
 
 /** A freeze is over after its last day, though its release keeps the mark. Without a day it lasts until it is lifted. */
 const FREEZE_HOLDS = `freeze_active = 1 AND coalesce(post_crawl_read_date >= date('now'), 1)`;
@@ -71,7 +71,7 @@ export const WORKSPACE_VIEWS: DerivedObject[] = [
         coalesce(evidence_json ->> 'frozen', 0) AS is_frozen,
         evidence_json, detected_at
       FROM crawl_findings JOIN sites USING (site_uid)
-      WHERE finding_kind = 'quick_win' AND resolved_at IS NULL`,
+      WHERE finding_kind = 'quick_win' AND ${IS_OPEN_FINDING}`,
   },
   {
     type: 'view',

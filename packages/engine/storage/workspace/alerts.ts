@@ -1,6 +1,7 @@
 import type { AlertDetector, AlertKind } from '#shared/alert-kinds.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { all, get, run } from '../query.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -23,6 +24,13 @@ export interface AlertRow {
 
 export function openAlerts({ db }: WorkspaceStore, siteUid: string): AlertRow[] {
   return all(db, `SELECT * FROM alerts WHERE site_uid = :siteUid AND state = 'open'`, { siteUid });
+}
+
+/** The addresses at which a site's pages are gone, by the open alerts on them. */
+export function deadAddresses(workspace: WorkspaceStore, siteUid: string): string[] {
+  return openAlerts(workspace, siteUid)
+    .filter(({ kind }) => kind === 'dead_url')
+    .map(({ evidence_json }) => String(safeJsonObject(evidence_json).url));
 }
 
 export function getAlert({ db }: WorkspaceStore, key: string): AlertRow | null {

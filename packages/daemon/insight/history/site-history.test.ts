@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { replaceGa4Organic } from '#engine/storage/workspace/ga4-organic.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
+import { collectedSite } from '#test/judgements/collected-site.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -131,6 +132,21 @@ test('periods apart are compared without the days between them, and can neither 
   for (const [dates, message] of refusals) {
     await expect(read(dates)).rejects.toMatchObject({ code: 'invalid_input', message });
   }
+});
+
+test('until Google lists the pages of the last days, a history ends before them, unless a day is chosen', async () => {
+  const { call, service } = await startWorld();
+  const site = { slug: 'late', kind: 'trade', clicks: 40, pages: { '/': 0.6, '/menu': 0.4 } } as const;
+  const changes = [{ from: '2026-11-28', pages: ['/menu'], times: 0.2 }];
+  const collected = { first: '2026-11-01', last: LAST, daysWithoutPages: 2 };
+  const siteUid = collectedSite(service.context.stores, { ...site, changes }, collected);
+  expect(await call('site.history', { siteUid, days: 7 })).toMatchObject({
+    searchThrough: LAST,
+    current: { endDate: '2026-12-02', searchDays: 7 },
+    pages: { currentDays: 7, losses: [{ key: 'https://late.example/menu' }] },
+  });
+  const chosen = await call('site.history', { siteUid, days: 7, endDate: LAST });
+  expect(chosen).toMatchObject({ current: { endDate: LAST }, pages: { currentDays: 5, losses: [] } });
 });
 
 test('where searches stopped coming in, the latest days are those with visits, or today', async () => {

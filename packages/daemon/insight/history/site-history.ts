@@ -24,7 +24,7 @@ export function siteHistory(
   const site = requireSite(workspace, { siteUid });
   const property = searchPropertyOf(gsc, site);
   const today = { site, property, now };
-  const periods = historyDates(workspace, today, dates);
+  const periods = historyDates(stores, today, dates);
   const comparison = compareHistory(stores, today, periods);
   return {
     ...comparison,

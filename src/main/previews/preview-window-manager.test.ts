@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { testSettings } from '#shell/testing/test-window.ts';
+import type { ShellWindow } from '#shell/window/shell-window.ts';
 import { PreviewWindowManager } from './preview-window-manager.ts';
 
 /** A site on this computer, and what it was asked for. */
@@ -38,6 +39,30 @@ test('a preview shows its server until it is closed', async () => {
   expect(previews.list()).toEqual([]);
   expect(await previews.close(entry.previewId)).toBe(false);
 });
+
+test.each(['', '/opened', 'data:text/html,Opened'])(
+  'a preview goes on after its page has opened a window on “%s”, which shows and reaches nothing',
+  async (address) => {
+    const { asked, port } = await serve('<title>Prices</title>');
+    const opened = Promise.withResolvers<ShellWindow>();
+    const previews = new PreviewWindowManager(testSettings(), opened.resolve);
+    onTestFinished(() => previews.disposeAll());
+    await previews.open({ url: `http://127.0.0.1:${port}/` });
+    const window = await opened.promise;
+    await once(window, 'loaded');
+    const openAnother = (address: string) => {
+      const page = globalThis as unknown as {
+        open(address: string): { document: { write(html: string): void } };
+      };
+      page.open(address).document.write('<img src="/written">');
+      return fetch('/later');
+    };
+    // Nobody waits for it: a page that stands still never answers.
+    window.run(openAnother, address).catch(() => {});
+    await expect.poll(() => asked, { timeout: 30_000 }).toContain('/later');
+    expect(asked.filter((url) => ['/opened', '/written'].includes(url))).toEqual([]);
+  },
+);
 
 test('a preview leaves nothing on disk, and takes the process that serves it along', async () => {
   const secret = 'unpublished-price-list';

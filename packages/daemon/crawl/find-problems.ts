@@ -32,12 +32,9 @@ export function findProblems(
   hidden: readonly HiddenPage[],
 ): FindingInput[] {
   const titles = Map.groupBy(pages, ({ title }) => title);
-  const ofPages = pages.flatMap((page) => [
-    ...ownProblems(page),
-    ...(page.title === null ? [] : sharedTitle(page, titles.get(page.title)!)),
-  ]);
   return [
-    ...ofPages,
+    ...pages.flatMap(ownProblems),
+    ...[...titles].flatMap(([title, sharing]) => (title === null ? [] : sharedTitle(title, sharing))),
     ...serverErrors(addresses),
     ...hidden.flatMap(unlisted),
     ...linkProblems(pages, addresses),
@@ -66,20 +63,19 @@ function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage)
   return found;
 }
 
-/** Pages that name one address as their own are one page. */
-function sharedTitle(page: CrawledPage, sharing: readonly CrawledPage[]): FindingInput[] {
-  const own = page.canonical ?? page.url;
-  const others = [...new Set(sharing.map(({ url, canonical }) => canonical ?? url))].filter(
-    (url) => url !== own,
-  );
-  if (others.length === 0) return [];
-  const title = cutText(page.title!, LONGEST_QUOTE);
-  return [
-    finding('duplicate_title', page.url, `“${title}” is also the title of ${named(others)}.`, {
-      title,
-      others: others.slice(0, MOST_NAMED),
-    }),
-  ];
+/** Pages that name one address as their own are one page, and so are a folder and its index file. */
+function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): FindingInput[] {
+  const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
+  const spellings = Map.groupBy(sharing, (page) => ownAddress(page).replace(/(?<=\/)index\.\w+$/, ''));
+  if (spellings.size === 1) return [];
+  const pages = [...spellings.values()].map(([first]) => first!);
+  const addresses = pages.map(ownAddress);
+  const title = cutText(fullTitle, LONGEST_QUOTE);
+  return pages.map(({ url }, index) => {
+    const others = addresses.toSpliced(index, 1);
+    const evidence = { title, others: others.slice(0, MOST_NAMED) };
+    return finding('duplicate_title', url, `“${title}” is also the title of ${named(others)}.`, evidence);
+  });
 }
 
 /**

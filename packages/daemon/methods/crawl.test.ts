@@ -240,6 +240,25 @@ test('pages for members only keep no crawl from the others, unless the whole sit
   expect(await crawl()).toMatchObject({ status: 'partial', pagesCrawled: 1 });
 });
 
+test('a folder and its index file are one page, which shares its title only with others', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const [home, blog] = [page('Home', links('/index.html', '/blog/', '/about.html')), page('Blog', '')];
+  const siteUid = siteWith(world, {
+    '/': home,
+    '/index.html': home,
+    '/blog/': page('Blog', links('/blog/index.php', '/blog/index.php?page=2')),
+    '/blog/index.php': blog,
+    '/blog/index.php?page=2': blog,
+    '/about.html': page('About', ''),
+  });
+  await world.call('crawl.run', { siteUid, async: false });
+  const found = listCrawlFindings(world.service.context.stores.workspace, siteUid, { findingKind: 'crawl' });
+  expect(found.map(({ page_url, detail }) => `${new URL(page_url).pathname}: ${detail}`).sort()).toEqual([
+    '/blog/: “Blog” is also the title of /blog/index.php.',
+    '/blog/index.php: “Blog” is also the title of /blog.',
+  ]);
+});
+
 test('a short crawl forgets no broken link or shared title whose other end it didn’t get to', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;

@@ -25,6 +25,11 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
     kinds: { ...before.kinds, sitemap_collapsed: false },
     quietHours: { ...before.quietHours, start: '22:15' },
   });
+  await page.getByLabel('Most notifications an hour').fill('61');
+  await press('Save Notification Settings');
+  await told('Allow 1 to 60 notifications an hour, as a whole number.');
+  expect(await page.getByText('Notification settings saved.').count()).toBe(0);
+  await page.getByLabel('Most notifications an hour').fill('3');
 
   // Another window changes them too, while something is typed here.
   await page.getByLabel('Quiet until').fill('06:30');

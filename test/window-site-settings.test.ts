@@ -67,6 +67,20 @@ test('what is typed in one part of a profile outlasts a save in another, and a n
   await expect.poll(() => label.inputValue()).toBe('Old shop');
 });
 
+test('no earlier “Saved” stands beside build checks that are refused', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const page = await openGroup(world, 'site_agents', await addSite(world, 'Acme'));
+  const repository = page.getByLabel('GitHub repository');
+  const saved = page.getByText('Saved build verification.');
+  await repository.fill('acme/website');
+  await repository.press('Enter');
+  await saved.waitFor();
+  await repository.fill('acme/website/main');
+  await repository.press('Enter');
+  await page.getByRole('alert').waitFor();
+  expect(await saved.count()).toBe(0);
+});
+
 test('a site that others add takes nobody away from the one whose settings are being typed', async () => {
   const world = await startWorld({ dueTasks: [] });
   await addSite(world, 'Bellwren');

@@ -26,6 +26,7 @@ export function AlertsGroup() {
 
   /** Each form saves its own part. What was typed in the other one waits there for its own button. */
   async function save(patch: BridgeInput<'alerts.saveSettings'>, done: string) {
+    notices.clear('notice');
     await run(async () => {
       const answer = await invoke('alerts.saveSettings', patch);
       // The secret is shown once, and kept nowhere.

@@ -62,6 +62,7 @@ function VerificationForm({ siteUid, settings, onSaved }: VerificationFormProps)
     if (!settings) return;
     // The time limit is shown in whole minutes, so one that nobody has typed stays as it is.
     const { minutes = '' } = typed;
+    notices.clear('notice');
     void act.run(async () => {
       onSaved(await invoke('verification.set', toSettings(siteUid, { ...draft, minutes })));
       saved();

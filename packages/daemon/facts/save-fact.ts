@@ -77,12 +77,11 @@ export function replaceFact(
  * The window shows lists and numbers as they are stored, and sends all that is typed as text. A list that is saved again
  * stays one, also with a price changed in it, and an unchanged number stays a number.
  */
-function valueTyped(typed: unknown, stored = ''): unknown {
-  if (typeof typed !== 'string') return typed;
+function valueTyped(typed: unknown, stored: string | undefined): unknown {
+  if (typeof typed !== 'string' || stored === undefined) return typed;
   const value = parseJson(typed);
-  const isList = typeof value === 'object' && /^[[{]/.test(stored) && typed[0] === stored[0];
-  const isUnchanged = typeof value !== 'string' && typed === stored;
-  return isList || isUnchanged ? value : typed;
+  const isAsStored = typeof value === 'object' ? typed[0] === stored[0] : typed === stored;
+  return isAsStored && typeof value !== 'string' ? value : typed;
 }
 
 /** What the owner or a register has confirmed is theirs, also if an agent recorded it first. */

@@ -34,7 +34,7 @@ const SETTINGS = [
 const FETCH = [...SETTINGS, 'fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--stdin'];
 /** The file that says which "origin" the branches in a mirror came from, as `originIn` tells it. */
 const CAME_FROM = 'came-from';
-/** What git says of a mirror that isn't there, or is damaged. */
+/** What git says of a mirror that isn't there, is damaged, or was made by a newer git. */
 const UNSOUND: readonly GitProblem[] = [
   'folder_gone',
   'repository_gone',

@@ -26,7 +26,10 @@ export function historyDates(
   return { days, previous: periodEnding(comparison, days), current: periodEnding(end, days) };
 }
 
-/** The last day whose searches are known page by page. Where these stopped coming in or there are none, the last with visits, or today. */
+/**
+ * The last day whose searches are known page by page. Where these stopped coming in or there are none, the last with
+ * visits, or today.
+ */
 function latestDay({ gsc, workspace }: TaskStores, { site, property, now }: SiteToday): string {
   const searched = property && lastDayWithPages(gsc, property);
   if (searched && !isSearchStale(property.dataThrough!, now)) return searched;

@@ -77,8 +77,7 @@ async function wasMerged(
   const begun = new Set(await list(`--ancestry-path=${base}`));
   // Commits of somebody who pulled later lack what the work began with. Only a history written anew lacks it throughout.
   const later = all.filter((state) => begun.has(state));
-  const counted = later.length > 0 ? later : all;
-  const states = counted.map((state) => state.split(' ') as [commit: string, files: string]);
+  const states = (later.length > 0 ? later : all).map((state) => state.split(' ') as [string, string]);
   // What is only tried leaves nothing in the mirror.
   const env = {
     ...place.env,

@@ -1,4 +1,4 @@
-import { listAgentFacts, saveAgentFact } from '#engine/storage/workspace/agent-facts.ts';
+import { listAgentFacts, saveAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
 import {
   type FactSourceKind,
   listVerifiedFacts,
@@ -58,18 +58,20 @@ export function replaceFact(
 ): VerifiedFactRow {
   return joinWrites(workspace.db, () => {
     const { siteUid, factKey } = fact;
+    const isOwner = caller.role === 'owner';
     const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
-    if (caller.role === 'owner') {
-      return upsertVerifiedFact(workspace, { ...fact, value: valueTyped(fact.value, standing?.value_json) });
-    }
-    const valueJson = JSON.stringify(fact.value);
-    if (standing && !isAgentsWord(workspace, standing)) {
+    const value = isOwner ? valueTyped(fact.value, standing?.value_json) : fact.value;
+    const valueJson = JSON.stringify(value);
+    const ofAgents = listAgentFacts(workspace, siteUid, 'recorded');
+    if (!isOwner && standing && !isAgentsWord(standing, ofAgents)) {
       // To say again what the facts file says changes nothing, least of all whose word it is.
       if (standing.source_kind === 'site_facts_file' && standing.value_json === valueJson) return standing;
       throw moreTrusted(standing);
     }
-    saveAgentFact(workspace, siteUid, factDigest(factKey, valueJson));
-    return upsertVerifiedFact(workspace, fact);
+    const said = new Set([factDigest(factKey, valueJson)]);
+    const ofAgentsNow = isOwner ? ofAgents.difference(said) : ofAgents.union(said);
+    saveAgentFacts(workspace, siteUid, 'recorded', ofAgentsNow);
+    return upsertVerifiedFact(workspace, { ...fact, value });
   });
 }
 
@@ -85,9 +87,8 @@ function valueTyped(typed: unknown, stored: string | undefined): unknown {
 }
 
 /** What the owner or a register has confirmed is theirs, also if an agent recorded it first. */
-function isAgentsWord(workspace: WorkspaceStore, fact: VerifiedFactRow): boolean {
-  const digest = factDigest(fact.fact_key, fact.value_json);
-  return fact.source_kind === 'site_facts_file' && listAgentFacts(workspace, fact.site_uid).has(digest);
+function isAgentsWord(fact: VerifiedFactRow, ofAgents: ReadonlySet<string>): boolean {
+  return fact.source_kind === 'site_facts_file' && ofAgents.has(factDigest(fact.fact_key, fact.value_json));
 }
 
 function moreTrusted({ fact_key: factKey, source_kind: sourceKind }: VerifiedFactRow): AppError {

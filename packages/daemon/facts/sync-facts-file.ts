@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { keepAgentFacts, listAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
+import { listAgentFacts, saveAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
 import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -48,8 +48,17 @@ export function syncFactsFile(
         expiresAt: standing?.value_json === JSON.stringify(value) ? standing.expires_at : null,
       });
     }
-    const pushed = direction === 'pull' ? null : factsToWrite(workspace, siteUid, inFile, caller);
-    forgetAgentFacts(workspace, siteUid, new Map([...(inFile ?? []), ...(pushed ?? [])]));
+    const written = listAgentFacts(workspace, siteUid, 'written');
+    const news = new Set(changes.map(({ factKey, after }) => factDigest(factKey, after)));
+    // What is new in the file is somebody else's word, also if an agent said so once.
+    const ofAgents = listAgentFacts(workspace, siteUid, 'recorded').difference(news.difference(written));
+    saveAgentFacts(workspace, siteUid, 'recorded', ofAgents);
+
+    const before: Facts = inFile ?? new Map();
+    const pushed = direction === 'pull' ? null : factsToWrite(workspace, siteUid, before, caller, written);
+    const after = digestsOf(new Map([...before, ...(pushed ?? [])]));
+    const writtenNow = written.union(ofAgents.difference(digestsOf(before))).intersection(after);
+    saveAgentFacts(workspace, siteUid, 'written', writtenNow);
     if (pushed) file.write(pushed);
     return { ...result, pushedCount: pushed?.size ?? 0 };
   });
@@ -111,25 +120,19 @@ function changedSince(): AppError {
 function factsToWrite(
   workspace: WorkspaceStore,
   siteUid: string,
-  inFile: Facts | null,
+  inFile: Facts,
   caller: Caller,
+  written: ReadonlySet<string>,
 ): Facts {
-  const ofAgents = listAgentFacts(workspace, siteUid);
   const facts = listVerifiedFacts(workspace, siteUid).filter(({ fact_key, value_json }) => {
     if (fact_key.startsWith('$')) return false;
-    if (caller.role === 'owner' || !inFile?.has(fact_key)) return true;
+    if (caller.role === 'owner' || !inFile.has(fact_key)) return true;
     const said = JSON.stringify(inFile.get(fact_key));
-    return said === value_json || ofAgents.has(factDigest(fact_key, said));
+    return said === value_json || written.has(factDigest(fact_key, said));
   });
   return new Map(facts.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)]));
 }
 
-/** What agents said that stands nowhere any more. Should the file say it again, that is somebody else's word. */
-function forgetAgentFacts(workspace: WorkspaceStore, siteUid: string, inFile: Facts): void {
-  const standing = listVerifiedFacts(workspace, siteUid);
-  const digests = [
-    ...standing.map(({ fact_key, value_json }) => factDigest(fact_key, value_json)),
-    ...[...inFile].map(([factKey, value]) => factDigest(factKey, JSON.stringify(value))),
-  ];
-  keepAgentFacts(workspace, siteUid, new Set(digests));
+function digestsOf(facts: Facts): Set<string> {
+  return new Set([...facts].map(([factKey, value]) => factDigest(factKey, JSON.stringify(value))));
 }

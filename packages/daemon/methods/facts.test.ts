@@ -155,10 +155,13 @@ test('an agent leaves what others say in the facts file, which the owner may hav
 
   await call('facts.syncFile', { siteUid, direction: 'pull' });
   expect(await facts()).toMatchObject({ callout_fee: ['$109', 'site_facts_file'] });
-  // An agent said so once, but now it is the owner who does.
+  // An agent said so once, and says it again, but now it is the owner who does.
   writeFacts({ warranty: '5 years' });
-  await record('licence', 'EC1');
-  expect(readFacts()).toMatchObject({ warranty: '5 years', licence: 'EC1' });
+  for (const value of ['5 years', '9 years']) await record('warranty', value);
+  expect(readFacts()).toMatchObject({ warranty: '5 years' });
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  const refused = { details: { reason: 'more_trusted_fact' } };
+  await expect(record('warranty', '9 years')).rejects.toMatchObject(refused);
 
   writeFacts({ callout_fee: '$119' });
   await call('facts.syncFile', { siteUid, direction: 'push' });

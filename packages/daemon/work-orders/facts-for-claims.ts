@@ -23,7 +23,7 @@ export function standingFacts(workspace: WorkspaceStore, siteUid: string): Verif
  * but what the owner or a register stands for.
  */
 export function factsForClaims(workspace: WorkspaceStore, siteUid: string, caller: Caller): FactValues {
-  const ofAgents = listAgentFacts(workspace, siteUid);
+  const ofAgents = listAgentFacts(workspace, siteUid, 'recorded');
   const mayCount = (fact: VerifiedFactRow) =>
     caller.role === 'owner' && !ofAgents.has(factDigest(fact.fact_key, fact.value_json));
   return valuesOf(standingFacts(workspace, siteUid).filter((fact) => isVouchedFor(fact) || mayCount(fact)));

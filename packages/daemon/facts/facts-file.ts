@@ -44,40 +44,48 @@ export class FactsFile implements Disposable {
 
   /** The facts in it, without what is blank or still as the template has it. Null when there is no file. */
   facts(): Map<string, unknown> | null {
-    const entries = this.#entries();
+    const entries = entriesIn(this.#text());
     return entries && new Map(Object.entries(entries).filter(([key, value]) => isFact(key, value)));
   }
 
   /** Writes the facts over those with their keys. Everything else in the file stays. */
-  write(facts: ReadonlyMap<string, unknown>): void {
-    const entries = this.#entries();
+  write(facts: ReadonlyMap<string, unknown>, tries = 9): void {
+    const before = this.#text();
+    const entries = entriesIn(before);
     const changed = { ...(entries ?? TEMPLATE), ...Object.fromEntries(facts) };
     if (entries && JSON.stringify(changed) === JSON.stringify(entries)) return;
     const text = JSON.stringify(changed, null, isDeep(changed) ? 0 : 2);
     const unfinished = join(this.#folder.way, `.${FACTS_FILE}.${crypto.randomUUID()}`);
     try {
       writeFileSync(unfinished, `${text}\n`, { flag: 'wx', flush: true });
-      atomicRenameWithRetrySync(unfinished, join(this.#folder.way, FACTS_FILE));
+      // That takes a while, in which the owner may have saved the file.
+      if (tries > 1 && this.#text() !== before) this.write(facts, tries - 1);
+      else atomicRenameWithRetrySync(unfinished, join(this.#folder.way, FACTS_FILE));
     } finally {
       rmSync(unfinished, { force: true });
     }
   }
 
-  #entries(): Record<string, unknown> | null {
+  #text(): string | null {
     const path = join(this.#folder.way, FACTS_FILE);
     const file = lstatSync(path, { throwIfNoEntry: false });
     if (!file) return null;
     // A link could lead out of the repository, whose content is other people's too.
     const text = file.isFile() ? readPlainFile(path, MOST_BYTES, constants.O_NOFOLLOW) : null;
     if (text === null) throw unreadable('it is no plain file of at most 1 MB');
-    try {
-      const entries: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
-      if (entries !== null && typeof entries === 'object' && !Array.isArray(entries)) return { ...entries };
-    } catch (error) {
-      if (!(error instanceof SyntaxError)) throw error;
-    }
-    throw unreadable('it does not hold one JSON object');
+    return text;
   }
+}
+
+function entriesIn(text: string | null): Record<string, unknown> | null {
+  if (text === null) return null;
+  try {
+    const entries: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
+    if (entries !== null && typeof entries === 'object' && !Array.isArray(entries)) return { ...entries };
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+  }
+  throw unreadable('it does not hold one JSON object');
 }
 
 /** An agent can write a million brackets, which would take gigabytes once each has a line with its indent. */

@@ -56,10 +56,12 @@ export function syncFactsFile(
 
     const before: Facts = inFile ?? new Map();
     const pushed = direction === 'pull' ? null : factsToWrite(workspace, siteUid, before, caller, written);
-    const after = digestsOf(new Map([...before, ...(pushed ?? [])]));
-    const writtenNow = written.union(ofAgents.difference(digestsOf(before))).intersection(after);
+    // Not what the file says already: the owner may be changing that just now.
+    const added = new Map([...(pushed ?? [])].filter(([key, value]) => !isSame(value, before.get(key))));
+    const after = digestsOf(new Map([...before, ...added]));
+    const writtenNow = written.union(ofAgents.intersection(digestsOf(added))).intersection(after);
     saveAgentFacts(workspace, siteUid, 'written', writtenNow);
-    if (pushed) file.write(pushed);
+    if (pushed) file.write(added);
     return { ...result, pushedCount: pushed?.size ?? 0 };
   });
 }
@@ -135,4 +137,8 @@ function factsToWrite(
 
 function digestsOf(facts: Facts): Set<string> {
   return new Set([...facts].map(([factKey, value]) => factDigest(factKey, JSON.stringify(value))));
+}
+
+function isSame(value: unknown, other: unknown): boolean {
+  return JSON.stringify(value) === JSON.stringify(other);
 }

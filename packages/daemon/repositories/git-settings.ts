@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { ALSO_BARE, asItIs } from './git-folder.ts';
+import { ALSO_BARE, asItIs, findGitFolder } from './git-folder.ts';
 import { askGit } from './git-process.ts';
 import type { SiteCode } from './site-code.ts';
 
@@ -23,7 +23,10 @@ export async function readSettings(
   { path }: Pick<SiteCode, 'path'>,
   longestMs?: number,
 ): Promise<SettingsOfRepository> {
-  return settingsIn(await askGit(asItIs(path), LIST_SETTINGS, { longestMs }));
+  const settings = settingsIn(await askGit(asItIs(path), LIST_SETTINGS, { longestMs }));
+  // Where git is too old for a repository, it lists none of its settings, as if there was no "origin".
+  if (settings.repository.length === 0) await findGitFolder(path, longestMs);
+  return settings;
 }
 
 function settingsIn(answer: string): SettingsOfRepository {

@@ -14,8 +14,9 @@ import { fillFromOrigin, fillFromSite } from './fill-mirror.ts';
 import { GitFailure, type GitProblem } from './git-failure.ts';
 import { findGitFolder, ownGitPlace } from './git-folder.ts';
 import type { GitPlace } from './git-process.ts';
+import { codeOf } from './note-code.ts';
 import { commitsIn, pullRefsOf } from './refs.ts';
-import { codeOf, type SiteCode } from './site-code.ts';
+import type { SiteCode } from './site-code.ts';
 
 /** The service's own copy of a site's repository, in which git finds what it had when it was last brought up to date. */
 export interface Mirror extends GitPlace {
@@ -62,9 +63,8 @@ export class Mirrors {
 
   /** One after the other: an update of the service can leave a hundred sites without. */
   async #makeLacking(): Promise<void> {
-    const { control, workspace } = this.#stores;
-    for (const site of listSites(workspace)) {
-      const code = codeOf(control, site);
+    for (const site of listSites(this.#stores.workspace)) {
+      const code = await codeOf(this.#stores, site);
       const isLacking = code && this.#ordersOf(code).length > 0 && !isThere(this.#placeOf(code));
       if (isLacking) await this.follow(code).catch(() => {});
     }

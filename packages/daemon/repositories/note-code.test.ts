@@ -8,8 +8,7 @@ import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { askOrigin } from './ask-origin.ts';
-import { noteCode } from './note-code.ts';
-import { codeOf } from './site-code.ts';
+import { codeOf } from './note-code.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -18,11 +17,10 @@ const mirror = { folder: '/', env: {} };
 /** The code of a site whose owner chooses a folder, while another site has its own. */
 async function chosen(path: string, other: SiteRepository) {
   const stores = await openWorkspace();
-  const { workspace, control } = stores;
+  const { workspace } = stores;
   siteIn(workspace, { slug: 'other', url: 'https://other.example/', repo_path: other.folder });
   const site = getSite(workspace, siteIn(workspace, { repo_path: path }))!;
-  await noteCode(stores, [site]);
-  return codeOf(control, site)!;
+  return (await codeOf(stores, site))!;
 }
 
 test.each<[string, prepare: (own: SiteRepository, other: SiteRepository) => void]>([
@@ -112,17 +110,18 @@ test.each(['core.repositoryFormatVersion=9', 'extensions.later=true', 'extension
     const before = readFileSync(settings);
     own.git('config', 'core.repositoryFormatVersion', '1');
     own.git('config', ...newer.split('='));
+    const after = readFileSync(settings);
     const stores = await openWorkspace();
     const site = getSite(stores.workspace, siteIn(stores.workspace, { repo_path: own.folder }))!;
-    await noteCode(stores, [site]);
-    await expect(readCode(codeOf(stores.control, site)!, 'log')).rejects.toMatchObject({
-      reason: 'git_outdated',
-    });
+    const asked = async () =>
+      askOrigin(mirror, (await codeOf(stores, site))!, 'fetch', ['ls-remote', 'origin']);
+    const outdated = { reason: 'git_outdated' };
+    await expect(asked()).rejects.toMatchObject(outdated);
     writeFileSync(settings, before);
-    // As when the service starts.
-    await noteCode(stores, [site]);
-    const asked = askOrigin(mirror, codeOf(stores.control, site)!, 'fetch', ['ls-remote', 'origin']);
-    expect(await asked).toContain('refs/heads/main');
+    expect(await asked()).toContain('refs/heads/main');
+    writeFileSync(settings, after);
+    await expect(asked()).rejects.toMatchObject(outdated);
+    await expect(readCode((await codeOf(stores, site))!, 'log')).rejects.toMatchObject(outdated);
   },
 );
 

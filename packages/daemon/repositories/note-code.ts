@@ -8,7 +8,7 @@ import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/site
 import { remoteFolders } from './ask-origin.ts';
 import { GitFailure } from './git-failure.ts';
 import { findGitFolder } from './git-folder.ts';
-import { NO_ORIGIN, originIn, readSettings } from './git-settings.ts';
+import { originIn, readSettings } from './git-settings.ts';
 import { type Places, placesOf } from './repository-places.ts';
 import { noteOf, type SiteCode, saveNote } from './site-code.ts';
 
@@ -38,15 +38,25 @@ export async function noteCode(
   await Promise.all(noted);
 }
 
+/** Null where the site has none. What couldn't be read when it got its folder is noted as soon as that can be. */
+export async function codeOf(
+  stores: Pick<WorkspaceManager, 'control' | 'workspace'>,
+  site: SiteRow,
+): Promise<SiteCode | null> {
+  const { repo_path: path } = site;
+  if (!path) return null;
+  await noteCode(stores, [site]);
+  const note = noteOf(stores.control, site);
+  return note?.path === path ? note : { path, origin: null };
+}
+
 async function read(path: string, folders: readonly string[]): Promise<SiteCode> {
   // The folder may not be there yet, or git, and an agent can prepare much that fails. The service has to start anyway.
   const [origin, places] = await Promise.all([
     readOrigin(path, folders).catch(() => null),
     readPlaces(path, folders).catch(() => null),
   ]);
-  // Where git is too old for a repository, it lists none of its settings, as if there was no "origin".
-  const isUnread = !places && origin === NO_ORIGIN;
-  return { path, origin: isUnread ? null : origin, ...(places && { places }) };
+  return { path, origin, ...(places && { places }) };
 }
 
 /** Null where it lies in a folder in which agents work, who could have it lead to another client's repository. */

@@ -17,14 +17,6 @@ export interface SiteCode {
 
 type Site = Pick<SiteRow, 'site_uid' | 'repo_path'>;
 
-/** Null where the site has none. */
-export function codeOf(control: ControlStore, site: Site): SiteCode | null {
-  const { repo_path: path } = site;
-  if (!path) return null;
-  const note = noteOf(control, site);
-  return note?.path === path ? note : { path, origin: null };
-}
-
 export function noteOf(control: ControlStore, site: Site): SiteCode | null {
   return JSON.parse(getConfig(control, keyOf(site)) ?? 'null');
 }

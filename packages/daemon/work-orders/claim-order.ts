@@ -10,8 +10,8 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { GitFailure } from '../repositories/git-failure.ts';
+import { codeOf } from '../repositories/note-code.ts';
 import { openRepository } from '../repositories/open-repository.ts';
-import { codeOf } from '../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
 import {
   endLapsedLeases,
@@ -83,7 +83,7 @@ function carryOut(service: ServiceContext, input: Input, caller: Caller, base = 
 /** What can't be read is told once there is work to look at. */
 async function baseToClaim({ stores }: Stored, { id }: Input): Promise<LeaseBase> {
   const { site } = requireOrder(stores.workspace, id);
-  const code = codeOf(stores.control, site);
+  const code = await codeOf(stores, site);
   if (!code) return UNKNOWN_BASE;
   try {
     using repository = await openRepository(code);

@@ -13,7 +13,7 @@ import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.
 import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
-import { codeOf } from '../../repositories/site-code.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { isCommit } from '../log-release.ts';
@@ -67,11 +67,12 @@ function sitesDue(workspace: WorkspaceStore): SiteRow[] {
 }
 
 async function scanSite(
-  { control, workspace }: Stored['stores'],
+  stores: Stored['stores'],
   site: SiteRow,
 ): Promise<{ scan: NewScan; proposals: NewProposal[]; stillOpen?: string[] }> {
+  const { workspace } = stores;
   const unread = { deployRef: null, headCommit: null };
-  const code = codeOf(control, site);
+  const code = await codeOf(stores, site);
   if (!code) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
   const today = dayOfSite(site, new Date());
   // One may be planned for later, and older records may hold any text for a date.

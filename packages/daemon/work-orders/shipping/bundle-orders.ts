@@ -14,9 +14,10 @@ import { askOrigin, remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import { openRepository, withAccessTo } from '../../repositories/open-repository.ts';
 import { OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
-import { codeOf, type SiteCode } from '../../repositories/site-code.ts';
+import type { SiteCode } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -110,7 +111,7 @@ async function ship(
   baseBranch: string | undefined,
 ): Promise<{ shipped: readonly WorkOrderRow[]; notes: string }> {
   const { control } = service.stores;
-  const code = codeOf(control, site)!;
+  const code = (await codeOf(service.stores, site))!;
   const settings = getSiteVerification(control, site.site_uid);
   const origin = policy === 'local' ? null : await addressToShipTo(code);
   const mirror = await service.mirrors.follow(code);
@@ -258,6 +259,8 @@ async function push(mirror: GitPlace, code: SiteCode, branch: string, commit: st
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
     const words = wordsOfHost(error.said);
+    // All else that can be wrong has a name of its own.
+    if (!words && error.reason !== 'remote_unreadable') throw error;
     const refusal = "The place that the site's repository is pushed to did not accept it";
     throw new AppError(
       'provider_unavailable',

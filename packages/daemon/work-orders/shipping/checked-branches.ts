@@ -9,8 +9,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
 import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '../../repositories/refs.ts';
-import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
 import type { CheckedWork } from '../repository/merge-orders.ts';
@@ -36,7 +36,7 @@ export async function lookAtBranch(
   id: string,
 ): Promise<Pick<DaemonOutput<'workOrders.submission'>, 'branchMove' | 'comesAlong'>> {
   const { order, site } = requireOrder(stores.workspace, id);
-  const code = codeOf(stores.control, site);
+  const code = await codeOf(stores, site);
   if (order.status !== 'pr_open' || !code) return {};
   try {
     const mirror = await mirrors.follow(code);

@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { remoteAddress } from '../../repositories/ask-origin.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
-import { codeOf } from '../../repositories/site-code.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
 
@@ -44,7 +44,7 @@ export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl
 
 /** As "owner/name", from where the site's repository came from, or from its settings. */
 async function ownRepository({ stores }: Stored, site: SiteRow): Promise<string | null> {
-  const code = codeOf(stores.control, site);
+  const code = await codeOf(stores, site);
   // An agent could have it lead to a repository of its own, where anything can be merged.
   const origin = code && (await remoteAddress(code).catch(nullIfUnread));
   return (origin && githubRepository(origin)) ?? getSiteVerification(stores.control, site.site_uid).ciRepo;

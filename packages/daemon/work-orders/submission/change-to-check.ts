@@ -2,8 +2,8 @@ import { getSiteVerification } from '#engine/storage/control/site-verification.t
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { GitPlace } from '../../repositories/git-process.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import { isPartOf } from '../../repositories/refs.ts';
-import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { type CheckedWork, mergeOrders } from '../repository/merge-orders.ts';
 import { releaseStart, whatToBringFirst } from '../repository/release-start.ts';
@@ -27,7 +27,7 @@ export async function changeToCheck(
   site: SiteRow,
   work: CheckedWork,
 ): Promise<ChangeToCheck | null> {
-  const code = codeOf(stores.control, site);
+  const code = await codeOf(stores, site);
   if (!code) return null;
   const { base, head } = work;
   const asHandedIn = { mirror: await mirrors.withCommit(code, head), base, head, bringFirst: null };

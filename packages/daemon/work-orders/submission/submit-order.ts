@@ -15,7 +15,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../../caller.ts';
-import { codeOf } from '../../repositories/site-code.ts';
+import { codeOf } from '../../repositories/note-code.ts';
 import { assertShortEnough } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { logEvent } from '../log-event.ts';
@@ -147,7 +147,7 @@ async function readWork(
   { order, site }: { order: WorkOrderRow; site: SiteRow },
   { branchName, commitSha }: Input,
 ): Promise<Handed> {
-  const code = codeOf(stores.control, site);
+  const code = await codeOf(stores, site);
   if (!code) return { change: null, outOfScope: [] };
   const mirror = await mirrors.follow(code, commitNamed(commitSha));
   const base = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));

@@ -2,6 +2,7 @@ import { existsSync, lstatSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import { selectSocketAccessControl } from '#engine/socket/access-control.ts';
 import { answerHandshake } from '#engine/socket/handshake.ts';
+import { assertHasSs } from '#engine/socket/linux-peer.ts';
 import { assertSocketPermissions, currentPosixUid } from '#engine/socket/socket-permissions.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -39,6 +40,7 @@ export class SocketServer {
     const { socketPath } = this.#options;
     const uid = currentPosixUid();
     if (uid === null) return this.#listenOn(socketPath);
+    if (process.platform === 'linux') await assertHasSs();
     await clearSocketPath(socketPath);
     const mask = process.umask(0o177);
     const listening = this.#listenOn(socketPath);

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { fstatSync } from 'node:fs';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { promisify } from 'node:util';
-import type { AppError } from '#shared/errors/app-error.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import {
   descriptorOf,
   otherUser,
@@ -93,7 +93,20 @@ export async function defaultExecSs(): Promise<string> {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     }
   }
-  throw new Error('Could not execute ss to inspect Unix domain socket peer credentials.');
+  const message = 'Could not execute ss to inspect Unix domain socket peer credentials.';
+  throw Object.assign(new Error(message), { code: 'ENOENT' });
+}
+
+/** Without it, the service would refuse everybody, and tell nobody why. */
+export async function assertHasSs(): Promise<void> {
+  await defaultExecSs().catch(({ code }) => {
+    // A busy computer may only have needed longer.
+    if (code !== 'ENOENT') return;
+    throw new AppError(
+      'provider_unavailable',
+      'The background service needs the command `ss`: install the package iproute2 (Debian, Ubuntu) or iproute (Fedora).',
+    );
+  });
 }
 
 /** Reads a line of the table from its end, since the socket's name in it may hold blanks, or anything else. */

@@ -47,7 +47,7 @@ export async function askOrigin(
   if (address === undefined) return null;
   using opened = new DisposableStack();
   const url = await reach(code, address, opened).catch((error) => {
-    throw ofRemote(error);
+    throw ofRemote(error, OF_FOLDER);
   });
   const folder = opened.adopt(mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`)), (path) =>
     rmSync(path, { recursive: true, force: true }),
@@ -67,22 +67,30 @@ export async function askOrigin(
   } catch (error) {
     if (!(error instanceof GitFailure) || error.reason === 'git_missing') throw error;
     if (settings.repository.some(([name]) => OWN_WAY.test(name))) throw needsOwnWay();
-    throw ofRemote(error);
+    throw ofRemote(error, OF_HOST);
   }
 }
 
+type Reasons = Partial<Record<GitProblem, GitProblem>>;
+
 /** What git says of any folder, where it speaks of the one that is pushed to. */
-const OF_REMOTE: Partial<Record<GitProblem, GitProblem>> = {
+const OF_FOLDER: Reasons = {
   git_too_slow: 'remote_silent',
   folder_of_another_user: 'remote_of_another_user',
   repository_gone: 'remote_unreadable',
   no_repository: 'remote_unreadable',
   repository_unreadable: 'remote_unreadable',
 };
+/** Nothing on this computer helps against what the git of another one says. */
+const OF_HOST: Reasons = {
+  ...OF_FOLDER,
+  folder_of_another_user: 'remote_unreadable',
+  git_outdated: 'remote_unreadable',
+};
 
-function ofRemote(error: unknown): unknown {
+function ofRemote(error: unknown, reasons: Reasons): unknown {
   if (!(error instanceof GitFailure)) return error;
-  const reason = OF_REMOTE[error.reason];
+  const reason = reasons[error.reason];
   return reason ? new GitFailure(reason, error.said) : error;
 }
 

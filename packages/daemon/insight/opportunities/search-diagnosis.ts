@@ -179,8 +179,9 @@ function readPairs(
   });
 }
 
+/** What a site is asked for: the place on a page, to which Google also leads, is no part of it. */
 function withoutMarks(address: string): string {
-  return address.replace(/\?.*/, cleanSearch);
+  return address.replace(/#.*/, '').replace(/\?.*/, cleanSearch);
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

@@ -132,6 +132,7 @@ test('a page is no quick win while it is gone from its very address', async () =
     pair('lunch', '/menu', 20, 0, 8),
     pair('parties', '/functions', 60, 0, 8),
     pair('parties', '/functions?utm_source=maps', 20, 0, 8),
+    pair('parties', '/functions#book', 20, 0, 8),
   ];
   const siteUid = searchedSite(service.context.stores, 'cafe', {
     last: LAST,

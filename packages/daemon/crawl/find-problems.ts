@@ -66,7 +66,9 @@ function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage)
 /** Pages that name one address as their own are one page, and so are a folder and its index file. */
 function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): FindingInput[] {
   const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
-  const spellings = Map.groupBy(sharing, (page) => ownAddress(page).replace(/(?<=\/)index\.\w+$/, ''));
+  const spellings = Map.groupBy(sharing, (page) =>
+    ownAddress(page).replace(/(?<=\/)(index|default)\.\w+$/i, ''),
+  );
   if (spellings.size === 1) return [];
   const pages = [...spellings.values()].map(([first]) => first!);
   const addresses = pages.map(ownAddress);

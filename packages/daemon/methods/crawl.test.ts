@@ -242,14 +242,14 @@ test('pages for members only keep no crawl from the others, unless the whole sit
 
 test('a folder and its index file are one page, which shares its title only with others', async () => {
   const world = await startWorld({ dueTasks: [] });
-  const [home, blog] = [page('Home', links('/index.html', '/blog/', '/about.html')), page('Blog', '')];
+  const [home, blog] = [page('Home', links('/index.html', '/Default.aspx', '/blog/')), page('Blog', '')];
   const siteUid = siteWith(world, {
     '/': home,
     '/index.html': home,
+    '/Default.aspx': home,
     '/blog/': page('Blog', links('/blog/index.php', '/blog/index.php?page=2')),
     '/blog/index.php': blog,
     '/blog/index.php?page=2': blog,
-    '/about.html': page('About', ''),
   });
   await world.call('crawl.run', { siteUid, async: false });
   const found = listCrawlFindings(world.service.context.stores.workspace, siteUid, { findingKind: 'crawl' });

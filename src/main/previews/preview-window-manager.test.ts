@@ -52,9 +52,11 @@ test.each(['', '/opened', 'data:text/html,Opened'])(
     await once(window, 'loaded');
     const openAnother = (address: string) => {
       const page = globalThis as unknown as {
-        open(address: string): { document: { write(html: string): void } };
+        open(address: string): { alert(text: string): void; document: { write(html: string): void } };
       };
-      page.open(address).document.write('<img src="/written">');
+      const opened = page.open(address);
+      opened.document.write('<img src="/written">');
+      opened.alert('Opened');
       return fetch('/later');
     };
     // Nobody waits for it: a page that stands still never answers.

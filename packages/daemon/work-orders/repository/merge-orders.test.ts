@@ -190,12 +190,23 @@ test('a page that somebody else added is taken out, also where the owner has pul
   repository.git('switch', '-q', '-c', 'without');
   repository.commit({ 'offer.md': null });
   expect(await submit(id, 'without')).toBe('pr_open');
-  repository.git('switch', '-q', 'main');
-  repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', 'main');
-  repository.git('push', '-q', 'origin', 'main');
+  const pull = () => {
+    repository.git('switch', '-q', 'main');
+    repository.git('pull', '-q', '--no-rebase', '--no-edit', 'origin', 'main');
+    repository.git('push', '-q', 'origin', 'main');
+  };
+  pull();
   const { branchName } = await ship(id);
   repository.git('fetch', '-q');
   expect(repository.git('diff', '--name-status', 'main', `origin/${branchName}`)).toBe('D\toffer.md');
+
+  // Once it was merged there and put back, it stays.
+  repository.commit({ 'about.md': '# All about us\n' });
+  repository.git('switch', '-q', '--detach', `origin/${branchName}`);
+  repository.commit({ 'offer.md': 'Spring offer\n' });
+  repository.git('push', '-q', 'origin', 'HEAD:main', `:${branchName}`);
+  pull();
+  await expect(ship(id)).rejects.toMatchObject({ details: { reason: 'merged_before' } });
 });
 
 test('what was taken out comes back once its order was made ready again, but not what is there', async () => {

@@ -49,7 +49,7 @@ export async function mergeOrders<Work extends CheckedWork>(
   for (const work of works) {
     const before = steps.at(-1)?.after ?? start.commit;
     try {
-      if (await wasMerged(place, start.commit, work)) continue;
+      if (await wasMerged(place, start, work)) continue;
       steps.push({ ...work, before, after: await mergeWork(place, start, before, work) });
     } catch (error) {
       throw error instanceof GitFailure && error.isNo ? cannotMerge() : error;
@@ -65,15 +65,18 @@ export async function mergeOrders<Work extends CheckedWork>(
  */
 async function wasMerged(
   place: GitPlace,
-  start: string,
+  { branch, commit: start }: ReleaseStart,
   { base, head, leasedAt }: CheckedWork,
 ): Promise<boolean> {
-  const since = [base, leasedAt].flatMap((commit) => (commit ? `^${commit}^@` : []));
-  const list = async (which: string) => {
-    const log = ['log', which, '--format=%H %T', '--ignore-missing', start, ...since];
+  const list = async (...which: string[]) => {
+    const log = ['log', '--format=%H %T', '--ignore-missing', start, `^${base}^@`, ...which];
     return (await askGit(place, log)).split('\n').filter(Boolean);
   };
-  const all = await list('--first-parent');
+  // Whoever pulls onto own commits merges what the base branch was until then. Other merges bring what it never was.
+  const pulls = ['', 'origin/'].map((at) => `--grep=branch '${at}${branch}'`);
+  const parents = await list('--merges', '--fixed-strings', ...pulls, '--format=%P');
+  const pulled = parents.flatMap((names) => names.split(' ').slice(1));
+  const all = await list('--first-parent', ...pulled, ...(leasedAt ? [`^${leasedAt}^@`] : []));
   const begun = new Set(await list(`--ancestry-path=${base}`));
   // Commits of somebody who pulled later lack what the work began with. Only a history written anew lacks it throughout.
   const later = all.filter((state) => begun.has(state));

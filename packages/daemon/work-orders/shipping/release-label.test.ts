@@ -25,6 +25,8 @@ test.each([
 
 test.each([
   ["Merge branch 'menu'", true],
+  ["Merge branches 'menu' and 'about'", true],
+  ['Merged in seo/release-2026-12-07 (pull request #12)', true],
   ['Menu (#12)', true],
   ['Seo/release 2026 12 07 (#12)', true],
   ['seo/release-2026-12-07', true],

@@ -15,7 +15,8 @@ export function releaseLabelOf(orders: readonly NamedOrder[]): string {
 
 /** What git, code hosts and this service call a merge, a release's branch and its pull request. */
 const OF_MERGES = [
-  /^Merge (pull request|(remote-tracking )?branch|the Work Order) /,
+  /^Merge (pull request|commit|(remote-tracking )?branch(es)?|the Work Order) /,
+  /^Merged (in \S+ \(pull request #|PR )\d+/,
   /^seo\/release([ -]\d+){3}$/i,
   /^Release of \d+ [A-Z][a-z]+ \d{4}: /,
 ];

@@ -39,15 +39,18 @@ export function confirmDeployment(
     }
     // What the owner saw may have changed since.
     const isOther = order.commit_sha !== null && commitSha !== null && order.commit_sha !== commitSha;
-    const isConfirmed = deploymentOf(order, listWorkOrderEvidence(workspace, siteUid)) !== null;
-    if (order.release_id !== releaseId || isOther || isConfirmed) throw outdated();
+    const evidence = listWorkOrderEvidence(workspace, siteUid);
+    const isConfirmed = (id: number | null) => deploymentOf({ release_id: id }, evidence) !== null;
+    if (order.release_id !== releaseId || isOther || isConfirmed(releaseId)) throw outdated();
     if (date > dayOfSite(site, new Date())) {
       throw new AppError('invalid_input', 'The day that the change went live is still to come.', {
         field: 'date',
       });
     }
-    const release =
-      releaseId === null ? newRelease(workspace, site, order, date) : moved(workspace, releaseId, date);
+    const id = releaseId ?? releaseFor(workspace, site, order, date);
+    // It went live with another order, merged as the same commit, whose day and live pages are known.
+    if (isConfirmed(id)) return { releaseId: id };
+    const release = moved(workspace, id, date);
     addWorkOrderEvidence(workspace, {
       siteUid,
       workOrderId,
@@ -62,16 +65,16 @@ export function confirmDeployment(
   });
 }
 
-function newRelease(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRow, date: string): ReleaseRow {
-  const release = releaseOf(workspace, site, order, {
+/** A new one, or that of another order which was merged as the same commit. */
+function releaseFor(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRow, date: string): number {
+  const { id } = releaseOf(workspace, site, order, {
     label: releaseLabelOf([order]),
     commitSha: order.commit_sha,
     releaseDate: date,
     postCrawlReadDate: addDays(date, FREEZE_DAYS),
   });
-  updateWorkOrderVerification(workspace, order.id, { releaseId: release.id });
-  // It may be that of another order which was merged as the same commit, and dated by guess.
-  return moved(workspace, release.id, date);
+  updateWorkOrderVerification(workspace, order.id, { releaseId: id });
+  return id;
 }
 
 /** The day of a merge or a commit is a guess at when it went live. Once somebody has judged a release, its day stays. */

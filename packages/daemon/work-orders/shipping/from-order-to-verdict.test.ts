@@ -131,10 +131,10 @@ test('the whole way: merged, shipped, live, measured', async () => {
 
 test('orders that were merged as one commit share a release and its day, however each was recorded', async () => {
   const { world, repository, siteUid, ids, ask } = await siteWithWork(
-    ['Menu', 'About', 'Prices', 'Hours'],
+    ['Menu', 'About', 'Prices', 'Hours', 'Jobs'],
     'local',
   );
-  const [menu, about, prices, hours] = ids as [string, string, string, string];
+  const [menu, about, prices, hours, jobs] = ids as [string, string, string, string, string];
   const commitSha = repository.git('rev-parse', 'HEAD');
   await ask('workOrders.markMerged', { id: menu, commitSha: commitSha.slice(0, 7) });
   await ask('workOrders.markMerged', { id: about, commitSha });
@@ -154,10 +154,13 @@ test('orders that were merged as one commit share a release and its day, however
   ).rejects.toMatchObject({ details: { reason: 'outdated' } });
   // It went live with the others, though nobody had recorded its merge by then.
   await ask('workOrders.markMerged', { id: hours, commitSha });
+  await world.call('workOrders.markMerged', { id: jobs, commitSha });
+  const other = { ...confirmed, workOrderId: jobs, date: '2026-12-03' };
+  expect(await ask('workOrders.confirmDeployment', other)).toEqual({ releaseId: id });
   const { orders } = await ask('site.verificationTrail', { siteUid });
   expect(orders).toMatchObject(ids.map(() => ({ release: { id, date }, deployment: { date } })));
   const { releases } = await ask('releases.list', { siteUid });
-  expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices, Hours']);
+  expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices, Hours, Jobs']);
   expect(await entries()).not.toEqual(expect.arrayContaining([expect.stringContaining('Merged')]));
 });
 

@@ -49,7 +49,7 @@ export function livePages(
 
 /** The owner's latest word that the release which an order belongs to is live. */
 export function deploymentOf(
-  { release_id: releaseId }: WorkOrderRow,
+  { release_id: releaseId }: Pick<WorkOrderRow, 'release_id'>,
   evidence: readonly WorkOrderEvidenceRow[],
 ): WorkOrderEvidenceRow | null {
   if (releaseId === null) return null;

@@ -732,6 +732,69 @@ test.each([
   expect(statuses('$30', '$95', '$55')).not.toContain('verified');
 });
 
+test.each<[string, (name: string, price: string) => string]>([
+  [
+    'cards',
+    (name, price) => `<div><h3>${name}</h3><p>Done today</p><p>${price}<small>/month</small></p></div>`,
+  ],
+  ['plain cards', (name, price) => `<div><div>${name}</div><div><b>${price}</b></div><a>Join now</a></div>`],
+  ['answers', (name, price) => `<h3>What is a ${name}?</h3><p>You pay ${price}, and nothing on top.</p>`],
+  ['unclosed cells', (name, price) => `<tr><td>${name}<td>45 min<td>${price}`],
+  [
+    'components',
+    (name, price) => `<Job\n  title="${name}"\n  text="With a report"\n  price="${price}"\n/>\n`,
+  ],
+  ['data', (name, price) => `{\n  name: '${name}',\n  minutes: 45,\n  price: ${price.slice(1)},\n},\n`],
+  ['JSON-LD', (name, price) => `{"price": "${price.slice(1)}", "itemOffered": {"name": "${name}"}},\n`],
+  ['fields of a CMS', (name, price) => `{"title": {"rendered": "${name}"}, "acf": {"price": "${price}"}},\n`],
+  ['YAML by key', (name, price) => `${name}:\n  text: With a report\n  price: ${price}\n`],
+  ['TOML', (name, price) => `[[job]]\nname = "${name}"\n[job.cost]\ntext = "All in"\nprice = "${price}"\n`],
+])('in %s, a price is that of the name in its box', (_, entry) => {
+  const facts = { prices: 'Drain camera $250, Roof leak $180, Gas check $95, Gutter clean $120' };
+  const statuses = (was: string, is: string, last = 'Gas check') => {
+    const page = (price: string, name: string) =>
+      entry('Drain camera', '$250') + entry('Roof leak', price) + entry(name, '$95');
+    const change = changedText(page(was, 'Gas check'), page(is, last));
+    return auditClaims([change], { ...grounds, facts }).findings.map(({ status }) => status);
+  };
+  expect(statuses('$175', '$180')).toEqual(['verified']);
+  expect(statuses('$180', '$95')).not.toContain('verified');
+  expect(statuses('$180', '$180', 'Gutter clean')).toEqual(['mismatch']);
+});
+
+test.each([
+  ['Call 9335 1234', 'verified'],
+  ['Ph: 9335-1234', 'verified'],
+  ['Ring Dave on 9335 9999', 'unverified'],
+  ['<a href="tel:93359999">Talk to us</a>', 'mismatch'],
+  ['Open 2025 2026, with 9335 9999 happy customers'],
+])('a phone number without its area is that of a landline which ends with it: %s', (added, ...expected) => {
+  for (const phone of ['(08) 9335 1234', '9335 1234']) {
+    const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts: { phone } });
+    expect(findings.map(({ status }) => status)).toEqual(expected);
+  }
+});
+
+test('a claim is new also behind the name of the business', () => {
+  const page = (years: number) => `Harbour Plumbing\nHarbour Plumbing has a ${years}-year warranty`;
+  expect(auditClaims([changedText(page(7), page(12))], grounds).findings).toHaveLength(1);
+});
+
+test('in a long file, only what stands near a change is read with it', async () => {
+  const page = (price: string) => {
+    const photo = `<img src="data:${'Ab1/'.repeat(300_000)}">`;
+    const posts = '<p>Call-out $5</p>\n'.repeat(50_000);
+    return `${posts}<h3>Hot water</h3>\n${photo}\n<p>${price}</p>\n${posts}`;
+  };
+  const repository = new SiteRepository({ 'index.html': page('$1,900'), 'price.test.ts': '' });
+  const base = repository.git('rev-parse', 'HEAD');
+  const head = repository.commit({ 'index.html': page('$1,850'), 'price.test.ts': "price: '$1'" });
+  const place = { folder: repository.folder, env: {} };
+  const texts = await changedTexts(place, await changedFiles(place, base, head));
+  const { findings } = auditClaims(texts, grounds);
+  expect(findings.map(({ status, extracted }) => `${status} ${extracted}`)).toEqual(['verified $1,850']);
+});
+
 test('a price stays what it was where its name becomes as general as any work, or no longer is', async () => {
   for (const [before, after] of [
     ['Tap repair: $180', 'Repairs: $180'],
@@ -859,9 +922,9 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
 test.each([
   ['Call us on (08) 9335 1234', '(08) 9335 1234'],
   ['<h3>Crown</h3><p>Book online.</p><p>from $1,450</p>', 'Crown: from $1,450'],
-  ["{ name: 'Crown', price: '$1,450' }", 'Crown, $1,450'],
+  ["{ name: 'Crown', price: '$1,450' }", 'Crown: $1,450'],
   ['<meta name="description" content="Pool cleans from $95">', 'Pool cleans from $95'],
-  ['<Price name="Ute hire" amount="$120" />', 'Ute hire $120'],
+  ['<Price name="Ute hire" amount="$120" />', 'Ute hire: $120'],
   ['Mowing $55 (small yards), $95 (large yards)', 'Mowing $55 (small yards)'],
   ['<h3>Red Hill</h3><p>Phone 02 9222 2222</p>', 'Red Hill: Phone 02 9222 2222'],
   ['No call-out fee in Fremantle', 'No call-out fee in Fremantle'],
@@ -909,6 +972,11 @@ test('no text takes long to be read', async () => {
     '($1 to ',
     '# a\n$1\n',
     ' ',
+    '<div>',
+    '<a "',
+    '<tr><td>a<td>$5',
+    'a="',
+    '[[a',
   ];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
@@ -922,4 +990,35 @@ test('no text takes long to be read', async () => {
     const sortedAnew = added.split('\n').reverse().join('\n');
     expect(await processorTime(async () => changedText(added, sortedAnew))).toBeLessThan(60_000);
   }
+});
+
+test.each([
+  ['<p>Call-out<b>$120</b></p>'],
+  ['<p><b>Call-out</b><i>from $120</i></p>'],
+  ['<h3>Call-out</h3><hr><p>$120</p><hr><h3>Hot water</h3><hr><p>$1,850</p>'],
+  ['<style>p::before { content: "$50" }</style><p>Call-out $120</p>'],
+  ['<h3>Call-out</h3><Icon name="van" /><p>$120</p>'],
+  ['<div><h3>Call-out</h3><p>$120</p></div><p>$1,850</p>', '$1,850 unverified'],
+])('a price is found and named as a browser shows it: %s', (added, ...doubted) => {
+  const facts = { callout_fee: '$120', hot_water: '$1,850' };
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  const said = findings.map(({ extracted, status }) => `${extracted} ${status}`);
+  expect(said).toContain('$120 verified');
+  expect(said.filter((each) => !each.endsWith(' verified'))).toEqual(doubted);
+});
+
+test.each([
+  ['$180', 'verified'],
+  ['$120', 'mismatch'],
+])('the occasion below a name belongs to it: a call-out after hours for %s', (price, status) => {
+  const facts = { callout_fee: '$120', after_hours_callout: '$180' };
+  const added = `<div><p>Call-out</p><p>After hours.</p><p>${price}</p></div>`;
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  expect(findings).toMatchObject([{ extracted: price, status }]);
+});
+
+test('a range with a long dash, and a number with hyphens that do not break, are as the owner saved them', () => {
+  const facts = { bedroom_painting: '$450–$650', phone: '08 9335‑1234' };
+  const added = '<p>Bedroom painting $450–$650</p><p>Call 08 9335‑1234</p>';
+  expect(auditClaims([{ added, removed: '' }], { ...grounds, facts }).passed).toBe(true);
 });

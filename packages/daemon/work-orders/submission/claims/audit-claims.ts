@@ -1,18 +1,23 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
+import type { ShownLine } from './boxed-lines.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
-import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
+import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf, whichIn } from './judge-claim.ts';
+import { LinedText } from './lined-text.ts';
 import { phrasesOf, type Said } from './phrases.ts';
-import { shownTexts } from './shown-text.ts';
+import { shownLines } from './shown-lines.ts';
+import { standingLines } from './standing-lines.ts';
 import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
 import { speaksOfPlace } from './suburb-names.ts';
 
-/** What a change says that wasn't said before, and what it took away. */
+/** A file that a change touches. Of a long one, only what is near a changed line. */
 export interface ChangedText {
+  /** As it is now, with what was there before. */
   added: string;
+  /** As it was. */
   removed: string;
   /** The path of a file that says too much for anybody to check. */
   unread?: string;
@@ -29,7 +34,7 @@ type Finding = ClaimAudit['findings'][number];
 interface Auditor<Found extends Said> {
   category: string;
   factKeys: readonly string[];
-  find(text: string): Found[];
+  find(text: LinedText): Found[];
   /** With a fact that doesn't stand yet, it tells what that would change. */
   judge(claim: Found, another?: FactValues): Judgement | null;
   /** What a fact can say to mean the same, the shortest first. */
@@ -48,22 +53,25 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
     if (unread !== undefined && findings.size < MOST_DOUBTS) findings.set(`file ${unread}`, doubtOf(unread));
   }
   let doubts = findings.size;
-  const added = texts.flatMap((text) => shownTexts(text.added));
-  const removed = texts.flatMap((text) => shownTexts(text.removed));
+  // What the business is called tells nothing of a claim beside it: "Harbour Plumbing, gas licence 77001".
+  const known = grounds.names
+    .filter((name) => name.trim().length > 2)
+    .map((name) => RegExp.escape(name.trim()));
+  const called = new RegExp(`(?<!\\w)(?:${known.join('|') || '(?!)'})(?!\\w)`, 'gi');
+  const compared = texts.map((text) => compareLines(text, called));
   const { asked, unconfirmed, facts } = grounds;
   const taken = new Map(Object.entries({ ...asked, ...unconfirmed, ...facts }));
   const factsToSave: Record<string, string> = {};
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
-    const { category, find, judge, named } = auditor;
+    const { category, judge, named } = auditor;
+    const found = compared.map((file) => claimsOf(file, auditor));
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
-    for (const text of removed) {
-      for (const claim of find(text)) {
-        for (const end of endsOf(claim)) before.add(end, named(claim));
-      }
+    for (const { gone } of found) {
+      for (const claim of gone) for (const end of endsOf(claim)) before.add(end, named(claim));
     }
-    for (const text of added) {
-      for (const claim of find(text)) {
+    for (const { claimed } of found) {
+      for (const claim of claimed) {
         if (doubts >= MOST_DOUBTS) return;
         const judgement = judge(claim);
         if (!judgement) continue;
@@ -101,9 +109,59 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
   };
 }
 
-/** Who wrote "$450 to $650" may also write "from $450". */
+/** A file as it was and as it is now, with the places that the lines of each have in the other one. */
+interface ComparedFile {
+  old: LinedText;
+  now: LinedText;
+  inNow: ReadonlyMap<number, number>;
+  inOld: ReadonlyMap<number, number>;
+}
+
+function compareLines({ added, removed }: ChangedText, called: RegExp): ComparedFile {
+  const [old, now] = [removed, added].map((text) =>
+    shownLines(text).map((line) => ({ ...line, text: line.text.replaceAll(called, ' ') })),
+  ) as [ShownLine[], ShownLine[]];
+  const pairs = standingLines(
+    old.map(({ text }) => text),
+    now.map(({ text }) => text),
+  );
+  return {
+    old: new LinedText(old),
+    now: new LinedText(now),
+    inNow: new Map(pairs.map((pair) => [pair.old, pair.now])),
+    inOld: new Map(pairs.map((pair) => [pair.now, pair.old])),
+  };
+}
+
+/** What a file no longer says, and what it says that it didn't say there. */
+function claimsOf<Found extends Said>(
+  { old, now, inNow, inOld }: ComparedFile,
+  { category, find, named }: Auditor<Found>,
+): { gone: Found[]; claimed: Found[] } {
+  const isPrice = category === 'price';
+  const [before, after] = [find(old), find(now)];
+  const said = (claim: Found) => `${claim.value} ${keyOf(named(claim))}`;
+  const [saidBefore, saidNow] = [before, after].map((claims) => new Set(claims.map(said)));
+  const stands = (text: LinedText, { start, end }: Found, others: ReadonlyMap<number, number>) =>
+    others.has(text.lineAt(start)) && others.has(text.lineAt(end - 1));
+  return {
+    gone: before.filter((claim) => {
+      const line = old.lineAt(claim.start);
+      if (!stands(old, claim, inNow)) return true;
+      // A price that stays below another name, and a phone number that becomes a link, are said anew.
+      return isPrice
+        ? !saidNow!.has(said(claim))
+        : old.lines[line]!.told !== now.lines[inNow.get(line)!]!.told;
+    }),
+    claimed: after.filter(
+      (claim) => !stands(now, claim, inOld) || (isPrice && !saidBefore!.has(said(claim))),
+    ),
+  };
+}
+
+/** Who wrote "$450 to $650" may also write "from $450", and who wrote "(08) 9335 1234" also "9335 1234". */
 function endsOf({ value }: Said): string[] {
-  return value.split('-');
+  return /^0[2378]\d{8}$/.test(value) ? [value, value.slice(2)] : value.split('-');
 }
 
 function doubtOf(unread: string): Finding {
@@ -209,18 +267,13 @@ function byBoth<Found extends Said>(
   };
 }
 
-function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Auditor<Claim> {
+function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Claim> {
   const statements = statementsOf(kind, facts);
   const doubtful = statementsOf(kind, unconfirmed);
-  // What the business is called tells nothing of a claim beside it: "Harbour Plumbing, gas licence 77001".
-  const known = names.filter((name) => name.trim().length > 2).map((name) => RegExp.escape(name.trim()));
-  const called = new RegExp(`(?<!\\w)(?:${known.join('|') || '(?!)'})(?!\\w)`, 'gi');
   return {
     category: kind.category,
     factKeys: kind.factKeys,
-    find(text) {
-      return claimsIn(kind, text.replaceAll(called, ' '));
-    },
+    find: (text) => claimsIn(kind, text),
     judge(claim, another = {}) {
       // Under a heading such as "Solar rebates", a price that stands alone is the business's own.
       if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
@@ -238,7 +291,10 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       const texts = [saysMore ? text : extracted, text, plain];
       return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
-    named: ({ words, before, behind }) => words.union(new Set(`${before} ${behind}`.match(/\d+/g))),
+    named({ words, before, behind }) {
+      const phrase = `${before} ${behind}`;
+      return words.union(new Set(phrase.match(/\d+/g))).union(whichIn(phrase));
+    },
   };
 }
 
@@ -282,8 +338,8 @@ function withoutMarks(text: string): string {
     .replaceAll(/[ .,]+(?=[,:])|(?<=:),|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }
 
-function claimsIn(kind: ClaimKind, text: string): Claim[] {
-  const found = kind.find(text);
+function claimsIn(kind: ClaimKind, text: LinedText): Claim[] {
+  const found = kind.find(text.text);
   const phrases = phrasesOf(text, found, kind);
   return found.map((said, at) => ({
     ...said,
@@ -305,7 +361,7 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
   return {
     category: 'suburb',
     factKeys: ['service_areas'],
-    find: suburbsIn,
+    find: ({ text }) => suburbsIn(text),
     judge(claim, another = {}) {
       const { value } = claim;
       // A key can name one too, as that of a branch's phone does.

@@ -2,22 +2,28 @@ import type { GitPlace } from '../../../repositories/git-process.ts';
 import { readBlobs, sizesOf } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
-import { standingLines } from './standing-lines.ts';
+import { type Pair, standingLines } from './standing-lines.ts';
 
 /** Files that say nothing to a visitor. */
 const SILENT =
-  /\.(?:css|s[ac]ss|less|map|lock|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm|pdf|zip|gz)$|(?:^|\/)(?:package-lock\.json|pnpm-lock\.yaml|package\.json|tsconfig[^/]*\.json|\.git[^/]*)$|(?:^|\/)node_modules\/|\.min\.js$/i;
+  /\.(?:test|spec|stories)\.[cm]?[jt]sx?$|\.(?:css|s[ac]ss|less|map|lock|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm|pdf|zip|gz)$|(?:^|\/)(?:package-lock\.json|pnpm-lock\.yaml|package\.json|tsconfig[^/]*\.json|\.git[^/]*)$|(?:^|\/)node_modules\/|\.min\.js$/i;
 /** These are read as text whatever is in them. */
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
 
 /** In bytes. */
 const LONGEST_FILE = 20_000_000;
-/** In characters: how much may be new in a file, or gone, and in all together, which have to fit into the memory. */
+/** In bytes: longer files, as they were and as they are now, are only read around what changes. */
+const LONGEST_WHOLE = 2_000_000;
+/** In characters: how much may be new in a file, or gone, and how much of all files fits into the memory. */
 const LONGEST_CHANGE = 1_000_000;
 const LONGEST_CHANGES = 20_000_000;
+/** In lines, to either side of what changes. */
+const NEAR = 30;
+/** In characters. What is longer, such as a picture, names nothing. */
+const LONGEST_STANDING = 10_000;
 
-/** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
+/** What a change does to each file, also to those that it deletes. */
 export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile[]): Promise<ChangedText[]> {
   const spoken = files
     .filter(({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path))
@@ -37,21 +43,26 @@ export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile
   };
   // A page that only moves says nothing new.
   const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
+  const areShort = objects.reduce((sum, object) => sum + sizes.get(object)!, 0) <= LONGEST_WHOLE;
   let left = LONGEST_CHANGES;
-  const kept = (text: string) => {
-    if (text.length > Math.min(LONGEST_CHANGE, left)) return '';
-    left -= text.length;
-    return text;
+  const kept = (part: string | null) => {
+    if (part === null || part.length > left) return null;
+    left -= part.length;
+    return part;
   };
   const changed: ChangedText[] = [];
   for (const { path, before, after } of spoken) {
-    const old = await textOf(path, before);
-    const text = changedText(old, await textOf(path, after));
+    const [old, now] = [await textOf(path, before), await textOf(path, after)];
+    const text = areShort ? changedText(old, now) : changedParts(old, now);
     const [added, removed] = [kept(text.added), kept(text.removed)];
     const isUnread =
-      added !== text.added ||
+      added === null ||
       (after !== null && isLong(after) && (TEXT.test(path) || !isBinary(await beginningOf(mirror, after))));
-    changed.push({ added, removed, ...(isUnread && !stood.has(after) && { unread: path }) });
+    changed.push({
+      added: added ?? '',
+      removed: removed ?? '',
+      ...(isUnread && !stood.has(after) && { unread: path }),
+    });
   }
   return changed;
 }
@@ -74,49 +85,31 @@ async function beginningOf(mirror: GitPlace, object: string): Promise<Buffer> {
   return beginning;
 }
 
-/** Lines so near to a changed one can tell what it speaks of. */
-const NEAR = 3;
-
+/** Each file as it was and as it is now. */
 export function changedText(before: string, after: string): ChangedText {
+  return { added: after, removed: before };
+}
+
+/** The same, but without what stands far from all changes. Null is more than can be checked. */
+function changedParts(before: string, after: string): Record<'added' | 'removed', string | null> {
   const [old, now] = [linesOf(before), linesOf(after)];
   const standing = standingLines(old, now);
-  return {
-    added: withLabels(now, new Set(standing.map((pair) => pair.now))),
-    removed: withLabels(old, new Set(standing.map((pair) => pair.old))),
+  const isNear = (pair: Pair, at: number) =>
+    [-NEAR, NEAR].some((step) => {
+      const other = standing[at + step];
+      return other?.old !== pair.old + step || other.now !== pair.now + step;
+    });
+  const near = standing.filter((pair, at) => isNear(pair, at) && old[pair.old]!.length <= LONGEST_STANDING);
+  const partOf = (lines: readonly string[], side: keyof Pair) => {
+    const [stand, areNear] = [standing, near].map((pairs) => new Set(pairs.map((pair) => pair[side])));
+    const changed = lines.filter((_, at) => !stand!.has(at));
+    if (changed.reduce((sum, line) => sum + line.length + 1, 0) > LONGEST_CHANGE) return null;
+    return lines.filter((_, at) => !stand!.has(at) || areNear!.has(at)).join('\n');
   };
+  return { added: partOf(now, 'now'), removed: partOf(old, 'old') };
 }
 
+/** Blanks at the end, and thousands of them before, say nothing. */
 function linesOf(text: string): string[] {
-  return text
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line !== '');
-}
-
-/** The lines that don't stand, and of the others those that tell what these speak of. */
-function withLabels(lines: readonly string[], standing: ReadonlySet<number>): string {
-  const areChanged = lines.map((_, at) => !standing.has(at));
-  return lines
-    .flatMap((line, at) => {
-      if (areChanged[at]) return line;
-      return areChanged.slice(Math.max(at - NEAR, 0), at + NEAR + 1).includes(true) ? asLabel(line) : [];
-    })
-    .join('\n');
-}
-
-/** Either a size, which belongs to a name as in "60 min massage", "6.6kW", "250L" and "A4", or another number. */
-const NUMBER =
-  /(?<!(?:\$|price["']?:)[ "']{0,9})(\d\d?(?:[.-]\d\d?)? ?[a-z]|\d{3,4}[a-z]|(?<=[a-z])\d\d?(?!\d))|\d+(?:[ ,.]\d+)*/g;
-const TERM =
-  /\$|(?<![a-z])(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
-
-/**
- * A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim, also not
- * with the line below: "$79" above "30 min visit" is no "$30".
- */
-function asLabel(line: string): string {
-  return line
-    .toLowerCase()
-    .replaceAll(NUMBER, (_, size = 'x') => size)
-    .replaceAll(TERM, ' ');
+  return text.split('\n').map((line) => (line.length > LONGEST_STANDING ? line.trim() : line.trimEnd()));
 }

@@ -28,7 +28,7 @@ const UNITS = '(years?|yrs?|months?|mths?|days?)';
 const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
 const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 /** "Workmanship warranty: 7 years" in a list says all, whatever the next line is about. */
-const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[ :]{1,3})[\\w ()-]{1,20}\\n';
+const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[\\s:]{1,3})[\\w ()-]{1,20}\\n';
 const WARRANTY_OF = new RegExp(
   `\\b(?!${LINE_OVER})${DURATION}['’.]?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
@@ -74,8 +74,16 @@ const KEY_OF_TERM =
   /\b(?:terms?|length|period|duration|years?|months?|cover|details?|description|text|value)$/;
 const IS_LICENCE = new RegExp(`\\b(?:licen[cs]\\w*|${REGISTERS}|${CODES})\\b`, 'i');
 
-const PHONE =
-  /(?<![\d.+])(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})(?!\d|[.-]\d)/g;
+const WITH_AREA = String.raw`(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})`;
+/** Most local sites write "Call 9335 1234" or "Phone Dave on 9335 1234". */
+const WITHOUT_AREA = String.raw`(?!20[0-3]\d)[2-9]\d{3}[ -]?\d{4}`;
+const PHONE_WORD = '(?:call|ring|phone|ph|tel|telephone)';
+const PHONE_ENDS = String.raw`(?!\d|[.-]\d)`;
+const PHONE = new RegExp(
+  String.raw`(?<![\d.+])(?:${WITH_AREA}|(?<=${WORD_EDGE}${PHONE_WORD}${WORD_EDGE}(?:[^a-z\d]{0,3}[a-z]{1,12}){0,3}[^a-z\d]{1,6})${WITHOUT_AREA})${PHONE_ENDS}`,
+  'gi',
+);
+const ANY_PHONE = new RegExp(String.raw`(?<![\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
@@ -90,9 +98,12 @@ const NO_CALLOUT_FEE =
   /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
-/** Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, and 0 only keeps a place. */
+/**
+ * Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, "price = 9;" a program's, and 0
+ * only keeps a place.
+ */
 const PRICE_IN_SOURCE =
-  /(?<=(?:^-?|[{,]) {0,9})price: {0,9}["']?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["']?(?= {0,9}(?:[,;}#]|\/\/|$))/gm;
+  /(?<=(?:^[-:]?|[{,]) {0,9})'?price'?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
@@ -117,7 +128,10 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     category: 'phone',
     factKeys: ['phone'],
     find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
-    stated: ({ text }) => said(text, PHONE, ([number]) => phoneOf(number)),
+    stated: ({ key, text }) =>
+      said(text, new RegExp(`\\b${PHONE_WORD}s?\\b`).test(key) ? ANY_PHONE : PHONE, ([number]) =>
+        phoneOf(number),
+      ),
     common:
       wordSet(`phone telephone tel ph call calling called ring number primary main business office contact landline line
       talk speak chat book booking enquire enquiry enquiries quote quotes free obligation help question questions hour day week
@@ -201,7 +215,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     common:
       wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
       lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
-      list standard basic normal usual max between up`),
+      list standard basic normal usual max between up pay pays cent cents bill`),
   },
 ];
 
@@ -259,7 +273,7 @@ function lettersOf(text: string): string {
 
 /** "450", and "450-650" for a range. */
 function amountOf([written]: RegExpExecArray): string {
-  return Array.from(written.matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
+  return Array.from(written.replace('}', '').matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
     return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
   }).join('-');
 }

@@ -1,4 +1,5 @@
 import type { FactValues } from '../../facts-for-claims.ts';
+import { plainText } from './boxed-lines.ts';
 
 /** One text or number of a fact, with the words of its key and of those inside its value. */
 export interface FactText {
@@ -39,7 +40,7 @@ export function factTexts(facts: FactValues): FactText[] {
 
 function textsOf(factKey: string, key: string, value: unknown, label = ''): FactText[] {
   if (value === null) return [];
-  if (typeof value !== 'object') return [{ factKey, key, label, text: String(value).normalize('NFKC') }];
+  if (typeof value !== 'object') return [{ factKey, key, label, text: plainText(String(value)) }];
   if (Array.isArray(value))
     return value.flatMap((each) =>
       textsOf(factKey, key, each, [label, labelsIn(each)].filter(Boolean).join(', ')),

@@ -2,9 +2,11 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
-import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { plainLines } from './lined-text.ts';
+import type { Kind } from './names-around.ts';
+import { ASIDE, type Phrase, phrasesOf, type Said } from './phrases.ts';
 import { speaksOfPlace } from './suburb-names.ts';
-import { CASES, NUMBERS, namingWords, tellingWords, wordSet } from './wording.ts';
+import { CASES, NUMBERS, namingWords, OCCASIONS, tellingWords, UNITS, wordSet } from './wording.ts';
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
@@ -47,7 +49,7 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const named = `${fact.key} ${fact.label}`;
     const called = kind.category === 'price' ? named.replace(LIST, '') : named;
     const inKey = tellingWords(called, kind.common);
-    const phrases = phrasesOf(fact.text, stated, kind);
+    const phrases = phrasesOf(plainLines(fact.text), stated, kind);
     const ownWords = phrases.map(({ before, behind }) => tellingWords(`${before} ${behind}`, kind.common));
     const amounts = stated.map(({ value }) => Number.parseFloat(value));
     const ofLowest = ownWords[amounts.indexOf(Math.min(...amounts))] ?? NOTHING;
@@ -157,7 +159,7 @@ function pricesOf(
 }
 
 function backingOf(
-  { category, common }: Pick<ClaimKind, 'category' | 'common'>,
+  { category, common }: Kind,
   claim: Claim,
   statements: readonly Statement[],
   named: readonly Statement[],
@@ -238,8 +240,9 @@ function contradictedBy(
   const isBare = claim.words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
   if (!only || !isBare) return undefined;
   if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
-  const isAlike = sortOf(category, only.value) === sortOf(category, claim.value);
-  return another || !isAlike || claim.beside.has(only.value) ? undefined : only;
+  return another || !areAlike(category, only.value, claim.value) || claim.beside.has(only.value)
+    ? undefined
+    : only;
 }
 
 /** "Some charge a call-out fee of $200" may well be true. */
@@ -251,7 +254,7 @@ function hasName(words: ReadonlySet<string>, { name }: Statement): boolean {
   return name.isSubsetOf(words) || (joined.length > 7 && [...words].join('').includes(joined));
 }
 
-function speaksOnlyOf({ words }: Claim, named: readonly Statement[]): boolean {
+function speaksOnlyOf({ words }: Pick<Claim, 'words'>, named: readonly Statement[]): boolean {
   return words.isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
 }
 
@@ -261,8 +264,8 @@ function isSamePrice(claim: Claim, fact: Statement): boolean {
   return (
     otherThanPrice(claim) === fact.otherThanPrice &&
     hasName(claim.words, fact) &&
-    speaksOnlyOf(claim, [fact]) &&
-    sizesIn(rest).isSubsetOf(fact.sizes) &&
+    speaksOnlyOf({ words: claim.words.difference(UNITS) }, [fact]) &&
+    sizesIn(rest).isSubsetOf(sizesIn(fact.about)) &&
     whichIn(rest).symmetricDifference(whichIn(fact.about)).size === 0 &&
     // With and without tax, one price has two amounts.
     !/\bGST\b/i.test(rest)
@@ -285,12 +288,12 @@ function sizeOf(number: string): string {
 }
 
 /** Small words that nothing is told by, except which of several is meant. */
-function whichIn(text: string): ReadonlySet<string> {
+export function whichIn(text: string): ReadonlySet<string> {
   return new Set(
     text
       .toLowerCase()
       .match(
-        /\b(?:basic|double|existing|family|first|full|half|high|local|low|new|quick|single|standard|top)\b/g,
+        /\b(?:basic|double|existing|family|first|full|half|high|local|low|new|quick|single|standard|(?<!on )top)\b/g,
       ),
   );
 }
@@ -311,19 +314,33 @@ function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): b
   return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 
-/** A licence is often written without the letters that it begins or ends with. */
+/** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
 function isSame(category: ClaimKind['category'], stated: string, claimed: string): boolean {
   // Who paints bedrooms for "$450 to $650" paints them from $450.
   if (category === 'price') return claimed.split('-').every((end) => stated.split('-').includes(end));
-  if (stated === claimed || category !== 'licence') return stated === claimed;
+  if (stated === claimed) return true;
+  if (category === 'phone') return isLocalOf(stated, claimed) || isLocalOf(claimed, stated);
   const bare = (value: string) => value.replaceAll(/\D/g, '');
-  return bare(stated) === bare(claimed) && (stated.includes(claimed) || claimed.includes(stated));
+  return (
+    category === 'licence' &&
+    bare(stated) === bare(claimed) &&
+    (stated.includes(claimed) || claimed.includes(stated))
+  );
+}
+
+const WITHOUT_AREA = /^\d{8}$/;
+const LANDLINE = /^0[2378]/;
+
+function isLocalOf(local: string, whole: string): boolean {
+  return WITHOUT_AREA.test(local) && LANDLINE.test(whole) && whole.endsWith(local);
 }
 
 /** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */
-function sortOf(category: ClaimKind['category'], value: string): string {
-  if (category === 'phone') return value.slice(0, 2);
-  return category === 'licence' ? value.replace(/\d.*/, '') : '';
+function areAlike(category: ClaimKind['category'], stated: string, claimed: string): boolean {
+  if (category === 'licence') return stated.replace(/\d.*/, '') === claimed.replace(/\d.*/, '');
+  if (category !== 'phone' || stated.slice(0, 2) === claimed.slice(0, 2)) return true;
+  const [one, other] = [stated, claimed].toSorted((a, b) => a.length - b.length);
+  return WITHOUT_AREA.test(one!) && (LANDLINE.test(other!) || WITHOUT_AREA.test(other!));
 }
 
 /** What stands right before or behind an amount that is no price. */
@@ -348,7 +365,8 @@ function isOfAnother(claim: Claim, fact: Statement): boolean {
     isNoPrice ||
     isAnother ||
     isOfSeveral(`${before} ${behind}`, fact) ||
-    !tellingWords(text, NOTHING).intersection(CASES).isSubsetOf(fact.words)
+    !tellingWords(before, NOTHING).intersection(CASES).isSubsetOf(fact.words) ||
+    !tellingWords(behind, NOTHING).intersection(OCCASIONS).isSubsetOf(fact.words)
   );
 }
 
@@ -370,7 +388,6 @@ function countsIn(text: string): ReadonlyMap<string, string> {
   );
 }
 
-const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
 /** These tell more of what stands before them: "Hot water, supplied and installed, from $1,850". */
 const MORE_OF_IT = wordSet(
   'supplied installed fitted delivered done minutes monday tuesday wednesday thursday friday weekday',
@@ -387,7 +404,7 @@ function toldOf({ text, before, behind }: Claim, common: ReadonlySet<string>) {
   if (subject.size > 0) {
     const further = tellingWords(behind.split(ASIDE)[0]!, common);
     const last = first(before.split(/[,:]|\s-\s/).reverse()) ?? subject;
-    return { told: subject.union(further), nearest: last.union(further) };
+    return { told: subject.union(further.difference(UNITS)), nearest: last.union(further) };
   }
   const told = namingWords(text, common);
   return { told, nearest: first(behind.split(ASIDE)) ?? told };

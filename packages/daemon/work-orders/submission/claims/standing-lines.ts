@@ -1,5 +1,5 @@
 /** Where a line is in the old text and in the new one. */
-interface Pair {
+export interface Pair {
   old: number;
   now: number;
 }
@@ -9,35 +9,11 @@ interface Pair {
  * the diff of Node.js takes gigabytes for a long list in another order.
  */
 export function standingLines(old: readonly string[], now: readonly string[]): Pair[] {
-  const pairs = [...sameLines(old, now, { old: 0, now: 0 }, { old: old.length, now: now.length })].sort(
-    (one, other) => one.old - other.old,
-  );
-  const inOld = new Set(pairs.map((pair) => pair.old));
-  const inNow = new Set(pairs.map((pair) => pair.now));
-  // A price by itself is that of the thing above it, which may have become another one. Where only the text between them
-  // was rewritten, the name still stands above it.
-  let above = '';
-  return pairs.filter((pair) => {
-    const line = old[pair.old]!;
-    const isNamed = above !== '' && !isBarePrice(above);
-    if (OPENS.test(line)) above = '';
-    else if (/[\w$]/.test(line.replaceAll(TAG, ''))) above = line;
-    return !isBarePrice(line) || isNamed || inOld.has(pair.old - 1) || inNow.has(pair.now - 1);
-  });
+  return [...sameLines(old, now, { old: 0, now: 0 }, { old: old.length, now: now.length })];
 }
 
-const TAG = /<[^<>]*>/g;
-/** "services: [", "[[services]]" and "<Service" are no names of the first price in them. */
-const OPENS = /[[{(:]$|^\[.*\]$|^<[\w.:-]+$/;
-
-function isBarePrice(line: string): boolean {
-  return (
-    /\$|price/i.test(line) && !/[a-z]/i.test(line.replaceAll(TAG, '').replaceAll(/\b(?:from|price)\b/gi, ''))
-  );
-}
-
-/** Names find their places before the prices between them, so that two prices which are swapped don't stand. */
-const FIRST_TO_STAND = [(line: string) => !isBarePrice(line), () => true];
+/** What is there twice in a file can be there once between two lines that stand. */
+const MOST_ROUNDS = 4;
 
 /** Between two places: first the lines that are there only once and keep their order, then their neighbours. */
 function* sameLines(
@@ -45,26 +21,26 @@ function* sameLines(
   now: readonly string[],
   from: Pair,
   to: Pair,
-  [isFirst, ...further] = FIRST_TO_STAND,
+  rounds = MOST_ROUNDS,
 ): Generator<Pair> {
   // So it is between most pairs of a long text.
   if (from.old === to.old || from.now === to.now) return;
-  if (!isFirst) {
+  if (rounds === 0) {
     yield* neighbours(old, now, from, to);
     return;
   }
   const inOld = singles(old, from.old, to.old);
   const shared = [...singles(now, from.now, to.now)].flatMap(([line, at]) => {
     const before = inOld.get(line);
-    return before !== undefined && isFirst(line) ? { old: before, now: at } : [];
+    return before !== undefined ? { old: before, now: at } : [];
   });
   let start = from;
   for (const pair of longestInOrder(shared)) {
-    yield* sameLines(old, now, start, pair, further);
+    yield* sameLines(old, now, start, pair, rounds - 1);
     yield pair;
     start = { old: pair.old + 1, now: pair.now + 1 };
   }
-  yield* sameLines(old, now, start, to, further);
+  yield* sameLines(old, now, start, to, rounds - 1);
 }
 
 /** The lines that are the same from the beginning on, and those up to the end. */
@@ -73,8 +49,9 @@ function* neighbours(old: readonly string[], now: readonly string[], from: Pair,
   let first = 0;
   for (; first < least && old[from.old + first] === now[from.now + first]; first += 1)
     yield { old: from.old + first, now: from.now + first };
-  for (let last = 1; last <= least - first && old[to.old - last] === now[to.now - last]; last += 1)
-    yield { old: to.old - last, now: to.now - last };
+  let last = 0;
+  while (last < least - first && old[to.old - last - 1] === now[to.now - last - 1]) last += 1;
+  for (; last > 0; last -= 1) yield { old: to.old - last, now: to.now - last };
 }
 
 /** Where the lines are that are there only once. */

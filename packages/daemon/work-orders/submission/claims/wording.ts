@@ -2,6 +2,7 @@
 const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   // "Call out now" asks for a call.
   [/\bcall(?:-| us )?\s?out (?:now|today|any ?time|us|our|your|the)\b/g, ' '],
+  [/\bbook (?=(?:for|here|in|now|online|today|your)\b)/g, ' '],
   [/\bcall[\s-]?outs?\b/g, 'callout'],
   [/\b(?:about|within|under|in|takes?) (?:an|one|the|\d+) hours?\b/g, ' '],
   [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
@@ -10,6 +11,8 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:business|office|opening|24|round)[\s-]?hours?\b/g, ' '],
   [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
+  [/\b(annual|month|week|year)ly\b/g, '$1'],
+  [/\b(?:it|that|they|this|we|you) will\b/g, ' '],
   [/(?<=\/\s?)m\b/g, 'metre'],
   [/\b(?:mob|cell)\b/g, 'mobile'],
   [/\be[\s-](?=[a-z]{3})/g, 'e'],
@@ -36,12 +39,15 @@ const SAY_NOTHING =
   you your yours aria class content currency data default description div double duration em export false footer function h1 h2
   h3 header heading href html id img import item items key label li link main meta name null object offer p paragraph section
   span string strong subtitle summary svg tbody td text th title tr true type ul url value width height br const
-  let var schema org context property`);
+  let var schema org context property question answer not en au two popular`);
 
 /** They tell apart what else goes by one name: a call-out, and one after hours. */
-export const CASES = wordSet(
-  `afterhours weekend night saturday sunday holiday emergency urgent commercial pensioner senior hour metre month annual`,
+export const OCCASIONS = wordSet(
+  'afterhours weekend night saturday sunday holiday emergency urgent commercial pensioner senior',
 );
+export const CASES = OCCASIONS.union(wordSet('hour metre month annual'));
+/** Behind a price, they tell how much of a thing it buys. */
+export const UNITS = wordSet('hour metre month mo annual week year yr user');
 
 /** These name a thing only where nothing else does: "30 min $55", "Wills $330". */
 const NAMES_ALONE = wordSet('minutes will');

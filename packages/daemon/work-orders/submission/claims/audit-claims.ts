@@ -5,7 +5,15 @@ import type { ShownLine } from './boxed-lines.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
-import { ANY_WORK, type Claim, type Judgement, judgeClaim, statementsOf, whichIn } from './judge-claim.ts';
+import {
+  ANY_WORK,
+  type Claim,
+  type Judgement,
+  judgeClaim,
+  LANDLINE,
+  statementsOf,
+  whichIn,
+} from './judge-claim.ts';
 import { LinedText } from './lined-text.ts';
 import { phrasesOf, type Said } from './phrases.ts';
 import { shownLines } from './shown-lines.ts';
@@ -161,7 +169,7 @@ function claimsOf<Found extends Said>(
 
 /** Who wrote "$450 to $650" may also write "from $450", and who wrote "(08) 9335 1234" also "9335 1234". */
 function endsOf({ value }: Said): string[] {
-  return /^0[2378]\d{8}$/.test(value) ? [value, value.slice(2)] : value.split('-');
+  return LANDLINE.test(value) ? [value, value.slice(2)] : value.split('-');
 }
 
 function doubtOf(unread: string): Finding {

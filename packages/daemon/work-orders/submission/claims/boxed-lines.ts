@@ -1,4 +1,4 @@
-import { decodeHTML } from 'entities';
+import { readable } from './plain-text.ts';
 
 /** What a browser shows as one line: a paragraph, an item of a list, a cell. In data, each field is one. */
 export interface ShownLine {
@@ -27,7 +27,7 @@ interface Name extends Naming {
 }
 
 /** A part of a page or of data that belongs together. */
-interface Box {
+export interface Box {
   /** What it began with: the name of a tag, or a sign. */
   opener: string;
   /** It stands in a line of text. */
@@ -155,19 +155,4 @@ export class BoxedLines {
     this.#level = Math.min(this.#level, this.#boxes.length);
     return opener;
   }
-}
-
-/** Characters can be written as their name or number, and dots can lead to a price. */
-export function readable(text: string): string {
-  return plainText(text.includes('&') ? decodeHTML(text) : text)
-    .replaceAll(/\s+/g, ' ')
-    .trim();
-}
-
-/** Without what nobody sees, and with the plain form of hyphens that don't break and of longer dashes. */
-export function plainText(text: string): string {
-  return text
-    .normalize('NFKC')
-    .replaceAll(/\p{DI}/gu, '')
-    .replaceAll(/[\u2010-\u2015\u2212]/g, '-');
 }

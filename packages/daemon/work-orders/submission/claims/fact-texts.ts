@@ -1,5 +1,5 @@
 import type { FactValues } from '../../facts-for-claims.ts';
-import { plainText } from './boxed-lines.ts';
+import { plainText } from './plain-text.ts';
 
 /** One text or number of a fact, with the words of its key and of those inside its value. */
 export interface FactText {

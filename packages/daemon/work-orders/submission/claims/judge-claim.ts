@@ -329,7 +329,7 @@ function isSame(category: ClaimKind['category'], stated: string, claimed: string
 }
 
 const WITHOUT_AREA = /^\d{8}$/;
-const LANDLINE = /^0[2378]/;
+export const LANDLINE = /^0[2378]\d{8}$/;
 
 function isLocalOf(local: string, whole: string): boolean {
   return WITHOUT_AREA.test(local) && LANDLINE.test(whole) && whole.endsWith(local);

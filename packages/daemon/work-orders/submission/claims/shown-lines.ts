@@ -1,4 +1,5 @@
-import { BoxedLines, LINK, plainText, readable, type ShownLine } from './boxed-lines.ts';
+import { type Box, BoxedLines, LINK, type ShownLine } from './boxed-lines.ts';
+import { plainText, readable } from './plain-text.ts';
 
 /** All other tags stand in a line of text. */
 const BLOCK =
@@ -13,7 +14,10 @@ const NAMING_CLASS =
 const TOLD = /(?<![\w@:.$[-])[\w@:.$[\]-]+=(?:"[^"]*"|'[^']*'|[^\s"'{}>]+)/g;
 const FOR_PROGRAMS = /^(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=/;
 
-/** Only sought up to the last end: behind it, each beginning would be followed through the whole rest. */
+/**
+ * Only sought up to the last end: behind it, each beginning would be followed through the whole rest. Editors of blocks keep
+ * what a page shows in comments of their own.
+ */
 const COMMENT = /<!--(?! wp:\S+ \{).*?-->/gs;
 /** What a program returns is no tax return, and XML marks text in its own way. */
 const MARKS_OF_CODE = /^[ \t]*return(?= ?[<([{"'`])|<!\[CDATA\[|\]\]>/gm;
@@ -92,16 +96,12 @@ class Reader {
     else {
       this.#at += mark.length;
       const opened = CLOSED_BY[mark];
-      const isCode =
-        form === 'code' ||
-        mark === '{' ||
-        (form === 'lines' && (mark === '[' || LIST.test(this.#source.slice(this.#at, this.#at + 9))));
       if (mark === '\n') this.#endFileLine();
       else if (mark.startsWith('<')) page.open(mark.slice(0, 2), { form: 'code' });
       else if (mark.endsWith('>') && opener === '<') {
         page.close('<');
         if (mark === '/>') page.closeInnermost();
-      } else if (/^[{[(]$/.test(mark) && isCode) {
+      } else if (/^[{[(]$/.test(mark) && this.#opensData(mark, form)) {
         page.open(mark, { form: 'code', ...(page.isNamed && { by: 'field' }) });
         this.#writeQuoted();
       } else if (opened && page.isOpen(opened)) page.close(opened);
@@ -113,6 +113,12 @@ class Reader {
         page.open('td', { by: 'field' });
       } else page.write(mark);
     }
+  }
+
+  /** In a text, most brackets only hold a remark. */
+  #opensData(bracket: string, form: Box['form']): boolean {
+    if (form === 'code' || bracket === '{') return true;
+    return form === 'lines' && (bracket === '[' || LIST.test(this.#source.slice(this.#at, this.#at + 9)));
   }
 
   /** What stands here, if it has this form. It is passed over then. */

@@ -22,7 +22,9 @@ export function noteOf(control: ControlStore, site: Site): SiteCode | null {
 }
 
 export function saveNote(control: ControlStore, site: Site, note: SiteCode | null): void {
-  setOwnConfig(control, keyOf(site), JSON.stringify(note));
+  const text = JSON.stringify(note);
+  // What can't be read yet is tried again at every look.
+  if (text !== getConfig(control, keyOf(site))) setOwnConfig(control, keyOf(site), text);
 }
 
 function keyOf({ site_uid: siteUid }: Site): string {

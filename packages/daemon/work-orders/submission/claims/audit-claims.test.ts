@@ -937,6 +937,37 @@ test.each([
   expect(findings[0]!.detail).toContain(`No verified fact backs “${words}”. If it is true, save these words`);
 });
 
+test.each([
+  '<li><span>Pool service</span> <small>At your place</small> <b>$98</b></li>',
+  '<div><p>Quick, tidy and without fuss</p><p>Pool service</p><p>$98</p></div>',
+  '<div><p>Pool service</p><p>Quick, tidy and without fuss</p><p>$98</p></div>',
+  '<div><p>$98</p><p>From 9 am</p><p>Pool service</p></div>',
+  '<a href="/pool" title="Pool service"><img src="pool.jpg" alt=""><span>$98</span></a>',
+  '{ id: "pool-1", label: "Pool service", note: "Quick and tidy", field_price: "$98" },',
+  'Pool service\tQuick, tidy and without fuss\t$98',
+  '{{ card (dict "name" "Pool service" "text" "Quick and tidy" "price" "$98") }}',
+  '<service><name>Pool service</name><price>98</price></service>',
+])('an entry is called what the facts call it, however it is written: %s', (entry) => {
+  const facts = { pool_service: '$98', green_pool: '$1,420' };
+  const audit = (added: string, removed: string) =>
+    auditClaims([{ added, removed }], { ...grounds, facts }).findings.map(({ status }) => status);
+  const page = (pool: string, green: string) =>
+    `${entry.replace('98', pool)}\n${entry.replace('Pool service', 'Green pool').replace('98', green)}\n`;
+  const right = page('98', '1,420');
+  expect(audit(right, page('95', '1,420'))).toEqual(['verified']);
+  const wrong = page('1,420', '98');
+  for (const status of audit(wrong, right)) expect(status).not.toBe('verified');
+  expect(audit(wrong, right)).toHaveLength(2);
+});
+
+test.each([
+  '<div><h3>Spring pack</h3><ul><li>Pool service</li><li>Filter</li></ul><p>$98</p></div>',
+  '<h2>Pool service</h2><p>Camera inspections cost $98.</p>',
+])('a heading names its price, and a sentence speaks for itself: %s', (added) => {
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts: { pool_service: '$98' } });
+  expect(findings).toMatchObject([{ status: 'unverified' }]);
+});
+
 test('what only an unconfirmed fact says is told as such', async () => {
   const { findings } = auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);

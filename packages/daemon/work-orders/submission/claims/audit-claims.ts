@@ -14,8 +14,10 @@ import {
   statementsOf,
   whichIn,
 } from './judge-claim.ts';
+import { phraseByKnownName } from './known-names.ts';
 import { LinedText } from './lined-text.ts';
-import { phrasesOf, type Said } from './phrases.ts';
+import type { Kind } from './names-around.ts';
+import { type Phrase, phrasesOf, type Said } from './phrases.ts';
 import { shownLines } from './shown-lines.ts';
 import { standingLines } from './standing-lines.ts';
 import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
@@ -49,6 +51,8 @@ interface Auditor<Found extends Said> {
   wordings(claim: Found): string[];
   /** What the words with it say that it is of. */
   named(claim: Found): ReadonlySet<string>;
+  /** What the facts call that, if they do. */
+  thing(claim: Found): string;
 }
 
 /** More than anybody reads. The audit has failed long before. */
@@ -71,12 +75,12 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
   const taken = new Map(Object.entries({ ...asked, ...unconfirmed, ...facts }));
   const factsToSave: Record<string, string> = {};
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
-    const { category, judge, named } = auditor;
+    const { category, judge, named, thing } = auditor;
     const found = compared.map((file) => claimsOf(file, auditor));
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
     for (const { gone } of found) {
-      for (const claim of gone) for (const end of endsOf(claim)) before.add(end, named(claim));
+      for (const claim of gone) for (const end of endsOf(claim)) before.add(end, named(claim), thing(claim));
     }
     for (const { claimed } of found) {
       for (const claim of claimed) {
@@ -85,12 +89,12 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
         if (!judgement) continue;
         const isDoubted = judgement.status === 'unverified';
         // Two things with one price take a fact each.
-        const thing = isDoubted && category === 'price' ? keyOf(named(claim)) : '';
+        const name = isDoubted && category === 'price' ? keyOf(named(claim)) : '';
         // A number can be right in one place and wrong in the next.
-        const key = `${category} ${claim.value} ${judgement.status} ${thing}`;
+        const key = `${category} ${claim.value} ${judgement.status} ${name}`;
         if (findings.has(key)) continue;
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim)))) continue;
+        if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim), thing(claim)))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
         const fact = isNowhere ? factToSave(auditor, claim, taken) : null;
@@ -144,11 +148,11 @@ function compareLines({ added, removed }: ChangedText, called: RegExp): Compared
 /** What a file no longer says, and what it says that it didn't say there. */
 function claimsOf<Found extends Said>(
   { old, now, inNow, inOld }: ComparedFile,
-  { category, find, named }: Auditor<Found>,
+  { category, find, named, thing }: Auditor<Found>,
 ): { gone: Found[]; claimed: Found[] } {
   const isPrice = category === 'price';
   const [before, after] = [find(old), find(now)];
-  const said = (claim: Found) => `${claim.value} ${keyOf(named(claim))}`;
+  const said = (claim: Found) => `${claim.value} ${keyOf(named(claim))} ${thing(claim)}`;
   const [saidBefore, saidNow] = [before, after].map((claims) => new Set(claims.map(said)));
   const stands = (text: LinedText, { start, end }: Found, others: ReadonlyMap<number, number>) =>
     others.has(text.lineAt(start)) && others.has(text.lineAt(end - 1));
@@ -229,8 +233,11 @@ class SaidBefore {
   readonly #generalOf = new Map<string, Set<string>>();
   /** Which values each thing had. */
   readonly #valuesOf = new Map<string, Set<string>>();
+  /** What the facts call the things that had a value. */
+  readonly #thingsOf = new Map<string, Set<string>>();
 
-  add(value: string, name: ReadonlySet<string>): void {
+  add(value: string, name: ReadonlySet<string>, thing: string): void {
+    this.#thingsOf.getOrInsert(value, new Set()).add(thing);
     const words = this.#wordsOf.getOrInsert(value, new Set());
     for (const word of name.size > 0 ? name : ['']) words.add(word);
     if (name.size > 0) this.#valuesOf.getOrInsert(keyOf(name), new Set()).add(value);
@@ -240,7 +247,9 @@ class SaidBefore {
   }
 
   /** Somebody may have reworded the line, but not made another thing of it nor given it another's value. */
-  has(value: string, name: ReadonlySet<string>): boolean {
+  has(value: string, name: ReadonlySet<string>, thing: string): boolean {
+    const things = this.#thingsOf.get(value);
+    if (thing && things && !things.has('') && !things.has(thing)) return false;
     const values = this.#valuesOf.get(keyOf(name));
     if (values) return values.has(value);
     const words = this.#wordsOf.get(value);
@@ -278,14 +287,17 @@ function byBoth<Found extends Said>(
 function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Claim> {
   const statements = statementsOf(kind, facts);
   const doubtful = statementsOf(kind, unconfirmed);
+  const known = [...statements, ...doubtful].map(({ name }) => name).filter(({ size }) => size > 0);
   return {
     category: kind.category,
     factKeys: kind.factKeys,
-    find: (text) => claimsIn(kind, text),
+    find: (text) => claimsIn(kind.category === 'price' ? { ...kind, known } : kind, text),
     judge(claim, another = {}) {
       // Under a heading such as "Solar rebates", a price that stands alone is the business's own.
       if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
-      const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
+      const all = [...statements, ...statementsOf(kind, another)];
+      const known = claim.known && judgeClaim(kind, { ...claim, ...claim.known }, all);
+      const judgement = known?.status === 'verified' ? known : judgeClaim(kind, claim, all);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? unconfirmedBy(matchedFactKey!, claim) : judgement;
@@ -299,11 +311,14 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Cl
       const texts = [saysMore ? text : extracted, text, plain];
       return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
-    named({ words, before, behind }) {
-      const phrase = `${before} ${behind}`;
-      return words.union(new Set(phrase.match(/\d+/g))).union(whichIn(phrase));
-    },
+    thing: ({ known }) => (known ? keyOf(namedIn(known)) : ''),
+    named: namedIn,
   };
+}
+
+function namedIn({ words, before, behind }: Phrase): ReadonlySet<string> {
+  const phrase = `${before} ${behind}`;
+  return words.union(new Set(phrase.match(/\d+/g))).union(whichIn(phrase));
 }
 
 /** An agent may have recorded the fact, or written it into the facts file. It may read this too, and can't confirm it. */
@@ -346,12 +361,13 @@ function withoutMarks(text: string): string {
     .replaceAll(/[ .,]+(?=[,:])|(?<=:),|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }
 
-function claimsIn(kind: ClaimKind, text: LinedText): Claim[] {
+function claimsIn(kind: ClaimKind & Kind, text: LinedText): Claim[] {
   const found = kind.find(text.text);
   const phrases = phrasesOf(text, found, kind);
   return found.map((said, at) => ({
     ...said,
     ...phrases[at]!,
+    known: phrases[at]!.isNamed || !kind.known ? null : phraseByKnownName(text, found, at, kind),
     beside: new Set(
       found
         .slice(Math.max(at - 3, 0), at + 4)
@@ -386,5 +402,6 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
     },
     wordings: ({ extracted }) => [extracted],
     named: () => new Set(),
+    thing: () => '',
   };
 }

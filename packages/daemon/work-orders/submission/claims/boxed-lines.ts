@@ -85,6 +85,10 @@ export class BoxedLines {
     this.#level = this.#boxes.length;
   }
 
+  get hasWords(): boolean {
+    return this.#place !== null;
+  }
+
   /** What is written here names what is in the next box: {"title": {"rendered": "Call-out"}}. */
   get isNamed(): boolean {
     return this.box.form === 'code' && NAMING_FIELD.test(this.#text.trimStart());

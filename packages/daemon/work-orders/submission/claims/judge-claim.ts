@@ -11,6 +11,8 @@ import { CASES, NUMBERS, namingWords, OCCASIONS, tellingWords, UNITS, wordSet } 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
 export interface Claim extends Said, Phrase {
+  /** As it reads below what the facts know by name in its entry, where that isn't marked as a name. */
+  known: Phrase | null;
   /** The values of the claims of its kind that stand near it. */
   beside: ReadonlySet<string>;
 }
@@ -203,13 +205,17 @@ function backingOf(
     }
     case 'price': {
       const { told, nearest } = toldOf(claim, common);
-      const others = new Set(statements.filter((each) => !says(each)).flatMap(({ name }) => [...name]));
+      const same = named.filter((each) => isSamePrice(claim, each));
+      if (same.length > 0 && !same.some(says)) return undefined;
+      const others = statements.filter(
+        (each) => !says(each) && each.name.size > 0 && each.name.isSubsetOf(told),
+      );
       // "Cut and blow-dry $55" names two prices, and so does the head of a table: nobody can say whose it is.
       return named.find(
         (each) =>
           says(each) &&
           !nearest.isDisjointFrom(each.name) &&
-          told.intersection(others).isSubsetOf(each.words) &&
+          others.every(({ name }) => name.isSubsetOf(each.words)) &&
           // "Clean $130" says nothing of a barbecue's.
           ((!each.isPart && !each.name.isSubsetOf(ANY_WORK)) ||
             told.isSubsetOf(each.words.union(ANY_WORK).union(MORE_OF_IT))) &&
@@ -230,10 +236,12 @@ function contradictedBy(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  if ((category === 'licence' || category === 'phone' ? statements : named).some(says)) return undefined;
   if (OF_OTHERS.test(claim.text)) return undefined;
-  if (category === 'price')
-    return named.some(({ isGuess }) => isGuess) ? undefined : named.find((each) => isSamePrice(claim, each));
+  if (category === 'price') {
+    const same = named.filter((each) => isSamePrice(claim, each));
+    return named.some(({ isGuess }) => isGuess) || same.some(says) ? undefined : same[0];
+  }
+  if ((category === 'licence' || category === 'phone' ? statements : named).some(says)) return undefined;
   if (named.length > 0) return speaksOnlyOf(claim, named) ? named[0] : undefined;
   // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
   const [only, another] = statements.filter((each) => each.words.size === 0);
@@ -366,7 +374,7 @@ function isOfAnother(claim: Claim, fact: Statement): boolean {
     isAnother ||
     isOfSeveral(`${before} ${behind}`, fact) ||
     !tellingWords(before, NOTHING).intersection(CASES).isSubsetOf(fact.words) ||
-    !tellingWords(behind, NOTHING).intersection(OCCASIONS).isSubsetOf(fact.words)
+    !tellingWords(behind.split(':')[0]!, NOTHING).intersection(OCCASIONS).isSubsetOf(fact.words)
   );
 }
 

@@ -3,7 +3,10 @@ import type { ClaimKind } from './claim-kinds.ts';
 import type { LinedText } from './lined-text.ts';
 import { CASES, namingWords, OCCASIONS, tellingWords } from './wording.ts';
 
-export type Kind = Pick<ClaimKind, 'category' | 'common'>;
+export interface Kind extends Pick<ClaimKind, 'category' | 'common'> {
+  /** What the facts call things, where a text is held against them. */
+  known?: readonly ReadonlySet<string>[];
+}
 
 /** Something in a text without a word of its own. */
 export interface Alone {
@@ -50,7 +53,10 @@ export function namesAround(
     const named = new Map<string, { line: number; price: Alone }[]>();
     for (const price of unnamed) {
       const line = nameOfEntry(lines, price.line, canName);
-      if (line !== null) named.getOrInsert(nameOn(lines, line, price.line, kind), []).push({ line, price });
+      if (line !== null)
+        named
+          .getOrInsert(withOccasion(lines[line]!.name!.text, lines, line, price.line, kind), [])
+          .push({ line, price });
     }
     unnamed = [];
     for (const [name, its] of named) {
@@ -84,7 +90,7 @@ function nameOfEntry(lines: readonly ShownLine[], price: number, canName: readon
 }
 
 /** The boxes around a line as the lines that they hold, from the innermost on. */
-function* boxesAround(
+export function* boxesAround(
   lines: readonly ShownLine[],
   at: number,
 ): Generator<{ first: number; end: number; level: number }> {
@@ -99,8 +105,13 @@ function* boxesAround(
 }
 
 /** A name with the occasion below it: "Call-out", then "After hours." */
-function nameOn(lines: readonly ShownLine[], name: number, price: number, { common }: Kind): string {
-  const { text } = lines[name]!.name!;
+export function withOccasion(
+  text: string,
+  lines: readonly ShownLine[],
+  name: number,
+  price: number,
+  { common }: Kind,
+): string {
   // "Nights and weekends" below "After-hours call-out" only describes it.
   if (!tellingWords(text, common).isDisjointFrom(OCCASIONS)) return text;
   const occasions = lines.slice(name + 1, price).filter((line) => {

@@ -36,6 +36,8 @@ export interface Phrase {
   words: ReadonlySet<string>;
   /** Those of the one before it in the same sentence: in "Queen mattress $90, king $105" both are mattresses. */
   wordsBefore: ReadonlySet<string>;
+  /** Its name is marked as one: a heading, a field or the first cell of a row. */
+  isNamed: boolean;
 }
 
 /** Pages are often stored as one line. */
@@ -49,7 +51,7 @@ const OF_A_FIELD =
 /** What comes behind it tells more, or of something else. */
 export const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
 /** "Per head" and "/m²" tell how much of a thing a price buys, and not of which. */
-const PER = /^(?:[ ,]*(?:(?:\/|per\b|an?\b) ?[a-z]+|(?:AUD|each|monthly|yearly|pp|p\/h)\b))+/i;
+const PER = /^(?:[ ,]*(?:(?:\/|per\b|an?\b) ?[a-z]+|(?:AUD|each|(?:monthly|yearly)(?! [a-z])|pp|p\/h)\b))+/i;
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
@@ -109,6 +111,7 @@ export function phrasesOf(lined: LinedText, said: readonly Said[], kind: Kind): 
           ? (marked ? ownWords.intersection(CASES) : ownWords).union(tellingWords(name, kind.common))
           : namingWordsIn(`${name}: ${text.slice(from, to)}`, kind),
       wordsBefore: shared,
+      isNamed: Boolean(marked),
     };
   });
 }

@@ -3,7 +3,7 @@ import { plainText, readable } from './plain-text.ts';
 
 /** All other tags stand in a line of text. */
 const BLOCK =
-  /^(?:address|article|aside|blockquote|body|br|caption|center|d[dlt]|details|dialog|div|fieldset|fig\w+|footer|form|h[1-6r]|head|header|html|iframe|label|legend|li|main|menu|name|nav|ol|opt\w+|p|pre|script|section|select|summary|t(?:able|body|d|emplate|extarea|foot|h|head|itle|r)|ul)$/;
+  /^(?:address|article|aside|blockquote|body|br|caption|center|d[dlt]|details|dialog|div|fieldset|fig\w+|footer|form|h[1-6r]|head|header|html|iframe|label|legend|li|main|menu|name|nav|ol|opt\w+|p|pre|price|script|section|select|summary|t(?:able|body|d|emplate|extarea|foot|h|head|itle|r)|ul)$/;
 const EMPTY = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/;
 const COMPONENT = /^[A-Z].*[a-z]|[.:-]/;
 const CELL = /^(?:name|t[dh]|title)$|Cell$/;
@@ -12,7 +12,7 @@ const NAMING_CLASS =
   /\s(?:class|className|itemprop|slot)=["'{][^"'>]*(?:(?<![a-zA-Z])(?:heading|name|title)|(?<=[a-z])(?:Heading|Name|Title))(?![a-z])/;
 /** What a tag says besides. */
 const TOLD = /(?<![\w@:.$[-])[\w@:.$[\]-]+=(?:"[^"]*"|'[^']*'|[^\s"'{}>]+)/g;
-const FOR_PROGRAMS = /^(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=/;
+const FOR_PROGRAMS = /^(?:class|className|for|htmlFor|id|style|src|srcset|rel|target|data-[\w-]+)=/;
 
 /**
  * Only sought up to the last end: behind it, each beginning would be followed through the whole rest. Editors of blocks keep
@@ -25,7 +25,7 @@ const UNDERLINED = /^(?=[^\n:|]*[a-z])([^\n:|<]+)\n(?:={3,}|-{3,})[ \t]*$/gim;
 
 /** All that can begin or end a box or a line: tags, the fields of components, and signs, but not the "(08)" of a phone. */
 const MARK =
-  /<\/?[a-z][\w.:-]*|(?<![\w@:.$#*-])[\w@:.$#*-]+=(?=["'`{])|<\?(?:php)?|<%|[%?]>|\/?>|[{}[\],|\n]|\((?!0\d?\))|(?<!\(0\d?)\)/gi;
+  /<\/?[a-z][\w.:-]*|(?<![\w@:.$#*-])[\w@:.$#*-]+=(?=["'`{])|<\?(?:php)?|<%|[%?]>|\/?>|[{}[\]|\n\t]|(?<!\$\d{1,3}(?=,\d{3})),|(?<=["'`]) (?=["'`])|\((?!0\d?\))|(?<!\(0\d?)\)/gi;
 /** Of values, as in the rows of a database. */
 const LIST = /^(?:\d+, ?)?['"]/;
 const CLOSED_BY: Readonly<Record<string, string>> = { '}': '{', ']': '[', ')': '(', '?>': '<?', '%>': '<%' };
@@ -34,6 +34,7 @@ const PART_OF_TAG = /"[^"]*"|'[^']*'|=>|[<>{}]/g;
 const MOST_PARTS = 500;
 /** Also a link of Markdown. */
 const IN_BRACKETS = /\[([^[\]{}>$\n]*)\](?:\(([^()\s]*)\))?/y;
+const PRICE_BEGINS = /^\s*(?:from )?(?:A|AUD?\s?)?\$\s?\d/i;
 /** A text with its name, below which it may stand. */
 const QUOTED =
   /[ \t]*(?:(?:"[^"\n]{1,80}"|'[^'\n]{1,80}'|[\w@:.$[\]()#*-]{1,80})\s{0,99}(?::|=>?)\s{0,99})?(?:"[^"\\\n<]*(?:\\.[^"\\\n<]*)*"|'[^'\\\n<]*(?:\\.[^'\\\n<]*)*'|`[^`\\<$]*(?:\\.[^`\\<$]*)*`)/y;
@@ -42,9 +43,9 @@ const IN_BRACES = /[\w@:.$#*-]{1,80}=\{[^{}<>\n]*\}/y;
 /** How a line of Markdown, of plain text or of data without braces begins. What is set in below it belongs to it. */
 const BEGINNING = new RegExp(
   String.raw`(?<blanks>[ \t]*(?:: )?)(?:(?=(?<parent>[^\n]*)\n\k<blanks>(?:[ \t]+|: )[^\s])|)` +
-    String.raw`(?:(?<heading>(?:#{1,6}|h[1-6][\w.#-]*)(?= ))|(?<row>\|)` +
+    String.raw`(?:(?<heading>(?:#{1,6}|%?h[1-6][\w.#-]*)(?= ))|(?<row>\|)` +
     String.raw`|(?<item>(?:[-*+]|\d{1,3}[.)])(?= ))|(?=(?<table>\[+[\w.'" -]+\]+)[ \t]*(?:\n|$))` +
-    String.raw`|(?=(?<values>[^\n]*?,[^\s\d])[^\n]*,[^\s\d])|)`,
+    String.raw`|(?=(?<values>[^\n]*?\t\S|[^\n]*?,[^\s\d](?=[^\n]*,[^\s\d])))|)`,
   'y',
 );
 
@@ -105,10 +106,14 @@ class Reader {
         page.open(mark, { form: 'code', ...(page.isNamed && { by: 'field' }) });
         this.#writeQuoted();
       } else if (opened && page.isOpen(opened)) page.close(opened);
-      else if (mark === ',' && form === 'code') {
+      else if ((mark === ',' || mark === ' ') && form === 'code') {
         page.endLine();
         this.#writeQuoted();
-      } else if (page.isOpen(mark) && (mark === '|' || /[^\s\d]/.test(this.#source[this.#at] ?? ' '))) {
+      } else if (
+        /^[|,\t]$/.test(mark) &&
+        page.isOpen(mark) &&
+        (mark !== ',' || /[^\s\d]/.test(this.#source[this.#at] ?? ' '))
+      ) {
         page.close('td');
         page.open('td', { by: 'field' });
       } else page.write(mark);
@@ -145,7 +150,7 @@ class Reader {
 
   #endFileLine(): void {
     const page = this.#page;
-    for (const opener of ['|', ',', '#']) page.close(opener);
+    for (const opener of ['|', ',', '\t', '#']) page.close(opener);
     if (page.box.form !== 'code') this.#beginLine();
     else {
       page.endLine();
@@ -176,7 +181,7 @@ class Reader {
     }
     if (heading) page.open('#', { by: 'heading' });
     if (row || (values && isLoose)) {
-      page.open(row ?? ',', {});
+      page.open(row ?? (values!.includes('\t') ? '\t' : ','), {});
       page.open('td', { by: 'field' });
     }
   }
@@ -194,15 +199,18 @@ class Reader {
       this.#at += mark.length;
       return;
     }
-    const isBehindTag = !/\S/.test(this.#source.slice(this.#tagEnd, start));
+    const textBefore = this.#source.slice(this.#tagEnd, start);
+    const isBehindTag = !/\S/.test(textBefore);
     this.#at = end;
     this.#tagEnd = end;
     if (isClosing) {
       page.close(name);
       return;
     }
-    // What a button says stands alone.
-    if (isBehindTag && LINK.test(name)) page.endLine();
+    // What a button says stands alone, and so does a price in a tag of its own, but not in the midst of a sentence.
+    const beginsLine = !/\S/.test(textBefore.slice(textBefore.lastIndexOf('\n') + 1));
+    const isPrice = beginsLine && page.hasWords && PRICE_BEGINS.test(this.#source.slice(end, end + 40));
+    if (isPrice || (isBehindTag && LINK.test(name))) page.endLine();
     else if (isBehindTag) page.write(' ');
     const tag = this.#source.slice(start, end);
     const isNaming = NAMING_CLASS.test(tag);
@@ -210,8 +218,12 @@ class Reader {
     page.open(name, {
       isInline: !isBlock,
       by: CELL.test(name) ? 'field' : isNaming || HEADING.test(name) ? 'heading' : undefined,
-      ...((isBlock || page.box.form === 'code') && { form: name === 'script' ? 'code' : 'tags' }),
+      ...((isBlock || page.box.form === 'code') && {
+        form: name === 'script' ? 'code' : name === 'pre' ? 'lines' : 'tags',
+      }),
     });
+    // In data, it has no sign.
+    if (name === 'price') page.write('price: ');
     if (isComponent) {
       page.open('<', { form: 'code' });
       return;

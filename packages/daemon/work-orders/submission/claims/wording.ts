@@ -17,7 +17,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\b(?:mob|cell)\b/g, 'mobile'],
   [/\be[\s-](?=[a-z]{3})/g, 'e'],
   [/\bmin(?= (?:charge|cost|fee|price|spend)\b)/g, 'minimum'],
-  [/\b(?:minutes?|mins)\b/g, 'min'],
+  [/\b(?:minutes?|mins?)\b/g, 'minute'],
 ];
 const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
 
@@ -78,7 +78,7 @@ function joined(text: string): string {
 export function tellingWords(text: string, common: ReadonlySet<string>): Set<string> {
   const words = joined(text.replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')).match(/[a-z]{2,}/g) ?? [];
   const telling = new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
-  return telling.size > 1 ? telling.difference(NAMES_ALONE) : telling;
+  return telling.difference(UNITS).size > 1 ? telling.difference(NAMES_ALONE) : telling;
 }
 
 /** Names in a list of packages or tickets, where nothing else is said with a price. */

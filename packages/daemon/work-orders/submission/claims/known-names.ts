@@ -1,0 +1,76 @@
+import { type LinedText, plainLines } from './lined-text.ts';
+import { boxesAround, type Kind, withOccasion } from './names-around.ts';
+import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { CASES, tellingWords, UNITS } from './wording.ts';
+
+/** "field_price" says no more than "price". */
+const PRICE_FIELD = /^\W*\w*price\w*["']?\s?[:=][^a-z]*$/i;
+const SAYS_NOTHING = CASES.union(UNITS);
+/** "Massage 60 min" is another one than "Massage 90 min". */
+const SIZE = /^(?:[\s,(-]*\d[\w.]*(?:\s?[a-z]+)?)?/i;
+
+/**
+ * How a price reads below what the facts know by name in its entry, however that is written: "Pool service: $98". Null where
+ * it has words of its own.
+ */
+export function phraseByKnownName(
+  lined: LinedText,
+  said: readonly Said[],
+  which: number,
+  kind: Kind,
+): Phrase | null {
+  const { lines, starts, text } = lined;
+  const { start, end } = said[which]!;
+  const at = lined.lineAt(start);
+  const after = said[which - 1]?.end ?? 0;
+  const before = said[which + 1]?.start ?? text.length;
+  const from = Math.max(after, starts[at]!);
+  const own = text.slice(from, Math.min(before, starts[at]! + lines[at]!.text.length));
+  const isField = PRICE_FIELD.test(own);
+  if (!isField && !tellingWords(own, kind.common).isSubsetOf(SAYS_NOTHING)) return null;
+  const name = knownNameAround(lined, { at, after, before }, kind);
+  if (!name) return null;
+  const heading = `${name}: ${isField ? '' : text.slice(from, start)}`;
+  const its = { ...said[which]!, start: heading.length, end: heading.length + end - start };
+  const [phrase] = phrasesOf(
+    plainLines(heading + text.slice(start, isField ? end : from + own.length)),
+    [its],
+    kind,
+  );
+  return phrase!;
+}
+
+function knownNameAround(
+  { lines, starts, text }: LinedText,
+  { at, after, before }: { at: number; after: number; before: number },
+  kind: Kind,
+): string {
+  for (const { first, end } of boxesAround(lines, at)) {
+    const isEntry = after <= starts[first]! && (starts[end] ?? text.length) <= before + 1;
+    for (let line = first; line < (isEntry ? end : at); line += 1) {
+      if (starts[line]! < after) continue;
+      const { text, told } = lines[line]!;
+      const name = knownNameIn(line === at ? told : `${text}"${told}`, kind);
+      if (name) return withOccasion(name, lines, line, at, kind);
+    }
+    if (!isEntry) return '';
+  }
+  return '';
+}
+
+/** A text, or what a tag tells, up to the end of a known name in it. */
+function knownNameIn(text: string, { known = [], common }: Kind): string {
+  for (const part of text.split(/["=]/)) {
+    const telling = [...tellingWords(part, common)];
+    const words = ` ${telling.join(' ')} `;
+    const [name] = known
+      .filter((name) => words.includes(` ${[...name].join(' ')} `))
+      .toSorted((a, b) => b.size - a.size);
+    if (!name) continue;
+    if (telling.length <= name.size + 1) return part;
+    const ends = [...part.matchAll(/\b/g)].map(({ index }) => index);
+    const end = ends.find((end) => name.isSubsetOf(tellingWords(part.slice(0, end), common)));
+    return part.slice(0, end) + SIZE.exec(part.slice(end))![0];
+  }
+  return '';
+}

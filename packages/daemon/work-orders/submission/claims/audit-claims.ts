@@ -53,6 +53,8 @@ interface Auditor<Found extends Said> {
   named(claim: Found): ReadonlySet<string>;
   /** What the facts call that, if they do. */
   thing(claim: Found): string;
+  /** What it is of, where that is more than a guess. */
+  subject(claim: Found): string;
 }
 
 /** More than anybody reads. The audit has failed long before. */
@@ -148,11 +150,11 @@ function compareLines({ added, removed }: ChangedText, called: RegExp): Compared
 /** What a file no longer says, and what it says that it didn't say there. */
 function claimsOf<Found extends Said>(
   { old, now, inNow, inOld }: ComparedFile,
-  { category, find, named, thing }: Auditor<Found>,
+  { category, find, subject }: Auditor<Found>,
 ): { gone: Found[]; claimed: Found[] } {
   const isPrice = category === 'price';
   const [before, after] = [find(old), find(now)];
-  const said = (claim: Found) => `${claim.value} ${keyOf(named(claim))} ${thing(claim)}`;
+  const said = (claim: Found) => `${claim.value} ${subject(claim)}`;
   const [saidBefore, saidNow] = [before, after].map((claims) => new Set(claims.map(said)));
   const stands = (text: LinedText, { start, end }: Found, others: ReadonlyMap<number, number>) =>
     others.has(text.lineAt(start)) && others.has(text.lineAt(end - 1));
@@ -312,6 +314,8 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Cl
       return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
     thing: ({ known }) => (known ? keyOf(namedIn(known)) : ''),
+    subject: ({ known, ...its }) =>
+      known || its.isNamed || its.ownWords.size > 0 ? keyOf(namedIn(known ?? its)) : '',
     named: namedIn,
   };
 }
@@ -403,5 +407,6 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
     wordings: ({ extracted }) => [extracted],
     named: () => new Set(),
     thing: () => '',
+    subject: () => '',
   };
 }

@@ -89,6 +89,10 @@ export class BoxedLines {
     return this.#place !== null;
   }
 
+  get endsWithPrice(): boolean {
+    return /\$\s?[\d,.]+\s*$/.test(this.#text.slice(-20));
+  }
+
   /** What is written here names what is in the next box: {"title": {"rendered": "Call-out"}}. */
   get isNamed(): boolean {
     return this.box.form === 'code' && NAMING_FIELD.test(this.#text.trimStart());

@@ -1,6 +1,6 @@
 import { type LinedText, plainLines } from './lined-text.ts';
 import { boxesAround, type Kind, withOccasion } from './names-around.ts';
-import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { type Phrase, phrasesOf, pieceEnd, pieceStart, type Said } from './phrases.ts';
 import { CASES, tellingWords, UNITS } from './wording.ts';
 
 /** "field_price" says no more than "price". */
@@ -19,16 +19,16 @@ export function phraseByKnownName(
   which: number,
   kind: Kind,
 ): Phrase | null {
-  const { lines, starts, text } = lined;
+  const { text } = lined;
   const { start, end } = said[which]!;
   const at = lined.lineAt(start);
   const after = said[which - 1]?.end ?? 0;
   const before = said[which + 1]?.start ?? text.length;
-  const from = Math.max(after, starts[at]!);
-  const own = text.slice(from, Math.min(before, starts[at]! + lines[at]!.text.length));
+  const from = Math.max(after, pieceStart(text, start));
+  const own = text.slice(from, Math.min(before, pieceEnd(text, end)));
   const isField = PRICE_FIELD.test(own);
   if (!isField && !tellingWords(own, kind.common).isSubsetOf(SAYS_NOTHING)) return null;
-  const name = knownNameAround(lined, { at, after, before }, kind);
+  const name = knownNameAround(lined, { at, from, after, before }, kind);
   if (!name) return null;
   const heading = `${name}: ${isField ? '' : text.slice(from, start)}`;
   const its = { ...said[which]!, start: heading.length, end: heading.length + end - start };
@@ -42,15 +42,15 @@ export function phraseByKnownName(
 
 function knownNameAround(
   { lines, starts, text }: LinedText,
-  { at, after, before }: { at: number; after: number; before: number },
+  { at, from, after, before }: { at: number; from: number; after: number; before: number },
   kind: Kind,
 ): string {
   for (const { first, end } of boxesAround(lines, at)) {
     const isEntry = after <= starts[first]! && (starts[end] ?? text.length) <= before + 1;
     for (let line = first; line < (isEntry ? end : at); line += 1) {
-      if (starts[line]! < after) continue;
-      const { text, told } = lines[line]!;
-      const name = knownNameIn(line === at ? told : `${text}"${told}`, kind);
+      if (line !== at && starts[line]! < after) continue;
+      const its = line === at ? text.slice(Math.max(after, starts[at]!), from) : lines[line]!.text;
+      const name = knownNameIn(`${its}"${lines[line]!.told}`, kind);
       if (name) return withOccasion(name, lines, line, at, kind);
     }
     if (!isEntry) return '';

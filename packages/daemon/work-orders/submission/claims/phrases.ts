@@ -182,13 +182,13 @@ function piecesOf(text: string, said: readonly Said[], { category, common }: Kin
   }));
 }
 
-function pieceStart(text: string, at: number): number {
+export function pieceStart(text: string, at: number): number {
   const from = Math.max(at - NEAR, 0);
   const last = [...text.slice(from, at).matchAll(PIECE_ENDS)].at(-1);
   return last ? from + last.index + 1 : from;
 }
 
-function pieceEnd(text: string, at: number): number {
+export function pieceEnd(text: string, at: number): number {
   const next = text.slice(at, at + NEAR).search(PIECE_ENDS);
   return next === -1 ? Math.min(at + NEAR, text.length) : at + next;
 }

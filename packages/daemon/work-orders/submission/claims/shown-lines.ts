@@ -35,6 +35,7 @@ const MOST_PARTS = 500;
 /** Also a link of Markdown. */
 const IN_BRACKETS = /\[([^[\]{}>$\n]*)\](?:\(([^()\s]*)\))?/y;
 const PRICE_BEGINS = /^\s*(?:from )?(?:A|AUD?\s?)?\$\s?\d/i;
+const NO_PART_OF_PRICE = /^\s*(?!an?\b|each\b|per\b)[a-z]/i;
 /** A text with its name, below which it may stand. */
 const QUOTED =
   /[ \t]*(?:(?:"[^"\n]{1,80}"|'[^'\n]{1,80}'|[\w@:.$[\]()#*-]{1,80})\s{0,99}(?::|=>?)\s{0,99})?(?:"[^"\\\n<]*(?:\\.[^"\\\n<]*)*"|'[^'\\\n<]*(?:\\.[^'\\\n<]*)*'|`[^`\\<$]*(?:\\.[^`\\<$]*)*`)/y;
@@ -45,7 +46,7 @@ const BEGINNING = new RegExp(
   String.raw`(?<blanks>[ \t]*(?:: )?)(?:(?=(?<parent>[^\n]*)\n\k<blanks>(?:[ \t]+|: )[^\s])|)` +
     String.raw`(?:(?<heading>(?:#{1,6}|%?h[1-6][\w.#-]*)(?= ))|(?<row>\|)` +
     String.raw`|(?<item>(?:[-*+]|\d{1,3}[.)])(?= ))|(?=(?<table>\[+[\w.'" -]+\]+)[ \t]*(?:\n|$))` +
-    String.raw`|(?=(?<values>[^\n]*?\t\S|[^\n]*?,[^\s\d](?=[^\n]*,[^\s\d])))|)`,
+    String.raw`|(?=[^\n]*?(?<sign>\t(?=\S)|\|(?= ))|[^\n]*?(?<comma>,)[^\s\d][^\n]*,[^\s\d])|)`,
   'y',
 );
 
@@ -161,7 +162,7 @@ class Reader {
   #beginLine(): void {
     const page = this.#page;
     const start = this.#at;
-    const { blanks, parent, heading, row, item, table, values } = this.#take(BEGINNING)!.groups!;
+    const { blanks, parent, heading, row, item, table, sign, comma } = this.#take(BEGINNING)!.groups!;
     const isLoose = page.box.form === 'lines';
     const isEmpty = this.#source[start + blanks!.length] === '\n';
     if (!isLoose && !heading && !row && !isEmpty) {
@@ -180,8 +181,9 @@ class Reader {
       if (item || table || parent) page.open('', { indent });
     }
     if (heading) page.open('#', { by: 'heading' });
-    if (row || (values && isLoose)) {
-      page.open(row ?? (values!.includes('\t') ? '\t' : ','), {});
+    const separator = row ?? (isLoose ? (sign ?? comma) : undefined);
+    if (separator) {
+      page.open(separator, {});
       page.open('td', { by: 'field' });
     }
   }
@@ -210,7 +212,9 @@ class Reader {
     // What a button says stands alone, and so does a price in a tag of its own, but not in the midst of a sentence.
     const beginsLine = !/\S/.test(textBefore.slice(textBefore.lastIndexOf('\n') + 1));
     const isPrice = beginsLine && page.hasWords && PRICE_BEGINS.test(this.#source.slice(end, end + 40));
-    if (isPrice || (isBehindTag && LINK.test(name))) page.endLine();
+    const isBehindPrice =
+      isBehindTag && page.endsWithPrice && NO_PART_OF_PRICE.test(this.#source.slice(end, end + 40));
+    if (isPrice || isBehindPrice || (isBehindTag && LINK.test(name))) page.endLine();
     else if (isBehindTag) page.write(' ');
     const tag = this.#source.slice(start, end);
     const isNaming = NAMING_CLASS.test(tag);

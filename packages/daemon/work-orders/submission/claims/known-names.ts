@@ -19,11 +19,15 @@ export function phraseByKnownName(
   which: number,
   kind: Kind,
 ): Phrase | null {
-  const { text } = lined;
+  const { text, lines } = lined;
   const { start, end } = said[which]!;
+  const next = said[which + 1];
+  // In a row, each price has a name of its own at the head of its column.
+  const isInRow = next && !/[a-z]/i.test(text.slice(end, next.start) + lines[lined.lineAt(next.start)]!.told);
+  if (isInRow) return null;
   const at = lined.lineAt(start);
   const after = said[which - 1]?.end ?? 0;
-  const before = said[which + 1]?.start ?? text.length;
+  const before = next?.start ?? text.length;
   const from = Math.max(after, pieceStart(text, start));
   const own = text.slice(from, Math.min(before, pieceEnd(text, end)));
   const isField = PRICE_FIELD.test(own);

@@ -32,7 +32,7 @@ const CLOSED_BY: Readonly<Record<string, string>> = { '}': '{', ']': '[', ')': '
 const PART_OF_TAG = /"[^"]*"|'[^']*'|=>|[<>{}]/g;
 /** What has more braces and quotes is no tag. */
 const MOST_PARTS = 500;
-/** Also a link of Markdown. */
+/** Also a link of Markdown, or the mark of a note. */
 const IN_BRACKETS = /\[([^[\]{}>$\n]*)\](?:\(([^()\s]*)\))?/y;
 const PRICE_BEGINS = /^\s*(?:from )?(?:A|AUD?\s?)?\$\s?\d/i;
 const NO_PART_OF_PRICE = /^\s*(?!an?\b|each\b|per\b)[a-z]/i;
@@ -91,7 +91,7 @@ class Reader {
     const inBrackets = mark === '[' && this.#take(IN_BRACKETS);
     if (inBrackets) {
       const [whole, text, link] = inBrackets;
-      page.write(link ? text! : whole);
+      if (!text!.startsWith('^')) page.write(link ? text! : whole);
       if (link) this.#tell(link);
     } else if (/^<\/?[a-z]/i.test(mark)) this.#readTag(mark);
     else if (mark.endsWith('=') && form === 'code') this.#readField(mark);

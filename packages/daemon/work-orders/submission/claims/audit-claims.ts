@@ -14,7 +14,6 @@ import {
   statementsOf,
   whichIn,
 } from './judge-claim.ts';
-import { phraseByKnownName } from './known-names.ts';
 import { LinedText } from './lined-text.ts';
 import type { Kind } from './names-around.ts';
 import { type Phrase, phrasesOf, type Said } from './phrases.ts';
@@ -51,9 +50,7 @@ interface Auditor<Found extends Said> {
   wordings(claim: Found): string[];
   /** What the words with it say that it is of. */
   named(claim: Found): ReadonlySet<string>;
-  /** What the facts call that, if they do. */
-  thing(claim: Found): string;
-  /** What it is of, where that is more than a guess. */
+  /** The same in one text, where that is more than a guess. */
   subject(claim: Found): string;
 }
 
@@ -77,12 +74,12 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
   const taken = new Map(Object.entries({ ...asked, ...unconfirmed, ...facts }));
   const factsToSave: Record<string, string> = {};
   const audit = <Found extends Said>(auditor: Auditor<Found>) => {
-    const { category, judge, named, thing } = auditor;
+    const { category, judge, named } = auditor;
     const found = compared.map((file) => claimsOf(file, auditor));
     // What moves to another page is nothing new, so all that was taken away counts.
     const before = new SaidBefore();
     for (const { gone } of found) {
-      for (const claim of gone) for (const end of endsOf(claim)) before.add(end, named(claim), thing(claim));
+      for (const claim of gone) for (const end of endsOf(claim)) before.add(end, named(claim));
     }
     for (const { claimed } of found) {
       for (const claim of claimed) {
@@ -96,7 +93,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
         const key = `${category} ${claim.value} ${judgement.status} ${name}`;
         if (findings.has(key)) continue;
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim), thing(claim)))) continue;
+        if (isDoubted && endsOf(claim).every((end) => before.has(end, named(claim)))) continue;
         if (judgement.status !== 'verified') doubts += 1;
         const isNowhere = isDoubted && judgement.matchedFactKey === null;
         const fact = isNowhere ? factToSave(auditor, claim, taken) : null;
@@ -235,11 +232,8 @@ class SaidBefore {
   readonly #generalOf = new Map<string, Set<string>>();
   /** Which values each thing had. */
   readonly #valuesOf = new Map<string, Set<string>>();
-  /** What the facts call the things that had a value. */
-  readonly #thingsOf = new Map<string, Set<string>>();
 
-  add(value: string, name: ReadonlySet<string>, thing: string): void {
-    this.#thingsOf.getOrInsert(value, new Set()).add(thing);
+  add(value: string, name: ReadonlySet<string>): void {
     const words = this.#wordsOf.getOrInsert(value, new Set());
     for (const word of name.size > 0 ? name : ['']) words.add(word);
     if (name.size > 0) this.#valuesOf.getOrInsert(keyOf(name), new Set()).add(value);
@@ -249,9 +243,7 @@ class SaidBefore {
   }
 
   /** Somebody may have reworded the line, but not made another thing of it nor given it another's value. */
-  has(value: string, name: ReadonlySet<string>, thing: string): boolean {
-    const things = this.#thingsOf.get(value);
-    if (thing && things && !things.has('') && !things.has(thing)) return false;
+  has(value: string, name: ReadonlySet<string>): boolean {
     const values = this.#valuesOf.get(keyOf(name));
     if (values) return values.has(value);
     const words = this.#wordsOf.get(value);
@@ -289,17 +281,16 @@ function byBoth<Found extends Said>(
 function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Claim> {
   const statements = statementsOf(kind, facts);
   const doubtful = statementsOf(kind, unconfirmed);
-  const known = [...statements, ...doubtful].map(({ name }) => name).filter(({ size }) => size > 0);
+  const knownNames = [...statements, ...doubtful].map(({ name }) => name).filter(({ size }) => size > 0);
   return {
     category: kind.category,
     factKeys: kind.factKeys,
-    find: (text) => claimsIn(kind.category === 'price' ? { ...kind, known } : kind, text),
+    find: (text) => claimsIn(kind.category === 'price' ? { ...kind, knownNames } : kind, text),
     judge(claim, another = {}) {
       // Under a heading such as "Solar rebates", a price that stands alone is the business's own.
       if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
       const all = [...statements, ...statementsOf(kind, another)];
-      const known = claim.known && judgeClaim(kind, { ...claim, ...claim.known }, all);
-      const judgement = known?.status === 'verified' ? known : judgeClaim(kind, claim, all);
+      const judgement = judgeClaim(kind, claim, all);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? unconfirmedBy(matchedFactKey!, claim) : judgement;
@@ -313,10 +304,8 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Cl
       const texts = [saysMore ? text : extracted, text, plain];
       return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
-    thing: ({ known }) => (known ? keyOf(namedIn(known)) : ''),
-    subject: ({ known, ...its }) =>
-      known || its.isNamed || its.ownWords.size > 0 ? keyOf(namedIn(known ?? its)) : '',
     named: namedIn,
+    subject: (claim) => (claim.isNamed || claim.ownWords.size > 0 ? keyOf(namedIn(claim)) : ''),
   };
 }
 
@@ -371,7 +360,6 @@ function claimsIn(kind: ClaimKind & Kind, text: LinedText): Claim[] {
   return found.map((said, at) => ({
     ...said,
     ...phrases[at]!,
-    known: phrases[at]!.isNamed || !kind.known ? null : phraseByKnownName(text, found, at, kind),
     beside: new Set(
       found
         .slice(Math.max(at - 3, 0), at + 4)
@@ -406,7 +394,6 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
     },
     wordings: ({ extracted }) => [extracted],
     named: () => new Set(),
-    thing: () => '',
     subject: () => '',
   };
 }

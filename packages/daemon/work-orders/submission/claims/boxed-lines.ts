@@ -9,8 +9,6 @@ export interface ShownLine {
   level: number;
   /** What of it can name the prices around it. */
   name: Name | null;
-  /** It leads on, as "Join now" behind a price does. */
-  isLink: boolean;
 }
 
 interface Naming {
@@ -46,8 +44,6 @@ const PAGE: Box = {
   naming: null,
   indent: Number.NEGATIVE_INFINITY,
 };
-/** Also those of libraries: <sl-button>, <NextLink>. */
-export const LINK = /^a$|button$|link$/i;
 const NAMING_FIELD = /^[:"']?(?:heading|name|title)["']?\s?(?::|=)/i;
 
 /** Of {"title": {"rendered": "Call-out"}} */
@@ -63,7 +59,7 @@ export class BoxedLines {
   #told = '';
   #name = '';
   /** Where the line that is being written stands; null before its first word. */
-  #place: { level: number; naming: Naming | null; isLink: boolean } | null = null;
+  #place: { level: number; naming: Naming | null } | null = null;
   /** The fewest boxes that were open since the last word. */
   #level = 0;
 
@@ -79,8 +75,8 @@ export class BoxedLines {
   write(text: string): void {
     this.#text += text;
     if (!/\S/.test(text)) return;
-    const { naming, opener } = this.box;
-    this.#place ??= { level: this.#level, naming, isLink: LINK.test(opener) };
+    const { naming } = this.box;
+    this.#place ??= { level: this.#level, naming };
     if (naming) this.#name += ` ${text}`;
     this.#level = this.#boxes.length;
   }
@@ -98,11 +94,6 @@ export class BoxedLines {
     return this.box.form === 'code' && NAMING_FIELD.test(this.#text.trimStart());
   }
 
-  /** Nothing before this belongs to what comes next. */
-  part(): void {
-    this.#level = -1;
-  }
-
   tell(text: string): void {
     this.#told += text;
   }
@@ -115,7 +106,6 @@ export class BoxedLines {
         text,
         told: this.#told,
         level: place.level,
-        isLink: place.isLink,
         name: this.#nameOf(text, place.naming),
       });
     } else if (place) this.#level = Math.min(this.#level, place.level);

@@ -103,7 +103,7 @@ const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d
  * only keeps a place.
  */
 const PRICE_IN_SOURCE =
-  /(?<=(?:^[-:]?|[{,]) {0,9})'?[Pp]rice'?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
+  /(?<=(?:^[-:[]?|[{,]) {0,9})'?[Pp]rice['\]]?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;

@@ -11,8 +11,6 @@ import { CASES, NUMBERS, namingWords, OCCASIONS, tellingWords, UNITS, wordSet } 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
 export interface Claim extends Said, Phrase {
-  /** As it reads below what the facts know by name in its entry, where that isn't marked as a name. */
-  known: Phrase | null;
   /** The values of the claims of its kind that stand near it. */
   beside: ReadonlySet<string>;
 }
@@ -236,7 +234,7 @@ function contradictedBy(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  if (OF_OTHERS.test(claim.text)) return undefined;
+  if (claim.isGuess || OF_OTHERS.test(claim.text)) return undefined;
   if (category === 'price') {
     const same = named.filter((each) => isSamePrice(claim, each));
     return named.some(({ isGuess }) => isGuess) || same.some(says) ? undefined : same[0];

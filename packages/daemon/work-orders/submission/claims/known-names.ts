@@ -1,80 +1,67 @@
-import { type LinedText, plainLines } from './lined-text.ts';
+import type { ShownLine } from './boxed-lines.ts';
+import type { LinedText } from './lined-text.ts';
 import { boxesAround, type Kind, withOccasion } from './names-around.ts';
-import { type Phrase, phrasesOf, pieceEnd, pieceStart, type Said } from './phrases.ts';
-import { CASES, tellingWords, UNITS } from './wording.ts';
+import { pieceStart, type Said } from './phrases.ts';
+import { OCCASIONS, tellingWords } from './wording.ts';
 
-/** "field_price" says no more than "price". */
-const PRICE_FIELD = /^\W*\w*price\w*["']?\s?[:=][^a-z]*$/i;
-const SAYS_NOTHING = CASES.union(UNITS);
 /** "Massage 60 min" is another one than "Massage 90 min". */
 const SIZE = /^(?:[\s,(-]*\d[\w.]*(?:\s?[a-z]+)?)?/i;
 
-/**
- * How a price reads below what the facts know by name in its entry, however that is written: "Pool service: $98". Null where
- * it has words of its own.
- */
-export function phraseByKnownName(
-  lined: LinedText,
-  said: readonly Said[],
-  which: number,
-  kind: Kind,
-): Phrase | null {
-  const { text, lines } = lined;
-  const { start, end } = said[which]!;
-  const next = said[which + 1];
-  // In a row, each price has a name of its own at the head of its column.
-  const isInRow = next && !/[a-z]/i.test(text.slice(end, next.start) + lines[lined.lineAt(next.start)]!.told);
-  if (isInRow) return null;
-  const at = lined.lineAt(start);
-  const after = said[which - 1]?.end ?? 0;
-  const before = next?.start ?? text.length;
-  const from = Math.max(after, pieceStart(text, start));
-  const own = text.slice(from, Math.min(before, pieceEnd(text, end)));
-  const isField = PRICE_FIELD.test(own);
-  if (!isField && !tellingWords(own, kind.common).isSubsetOf(SAYS_NOTHING)) return null;
-  const name = knownNameAround(lined, { at, from, after, before }, kind);
-  if (!name) return null;
-  const heading = `${name}: ${isField ? '' : text.slice(from, start)}`;
-  const its = { ...said[which]!, start: heading.length, end: heading.length + end - start };
-  const [phrase] = phrasesOf(
-    plainLines(heading + text.slice(start, isField ? end : from + own.length)),
-    [its],
-    kind,
-  );
-  return phrase!;
-}
-
-function knownNameAround(
-  { lines, starts, text }: LinedText,
-  { at, from, after, before }: { at: number; from: number; after: number; before: number },
-  kind: Kind,
-): string {
-  for (const { first, end } of boxesAround(lines, at)) {
-    const isEntry = after <= starts[first]! && (starts[end] ?? text.length) <= before + 1;
-    for (let line = first; line < (isEntry ? end : at); line += 1) {
-      if (line !== at && starts[line]! < after) continue;
-      const its = line === at ? text.slice(Math.max(after, starts[at]!), from) : lines[line]!.text;
-      const name = knownNameIn(`${its}"${lines[line]!.told}`, kind);
-      if (name) return withOccasion(name, lines, line, at, kind);
+/** Tells what the facts know by name in the entry of a price, however that is written. */
+export function knownNames(lined: LinedText, prices: readonly Said[], kind: Kind): (which: number) => string {
+  const { lines, starts, text } = lined;
+  const lineSays = new Map<number, { name: string; hasWords: boolean }>();
+  const read = (line: string, { told }: ShownLine) => ({
+    name: knownNameIn(`${line}"${told}`, kind),
+    hasWords: tellingWords(line, kind.common).size > 0,
+  });
+  return (which) => {
+    const [price, next] = [prices[which]!, prices[which + 1]];
+    const at = lined.lineAt(price.start);
+    const [after, before] = [prices[which - 1]?.end ?? 0, next?.start ?? text.length];
+    // In a row, each price has a name of its own at the head of its column.
+    const isInRow = next && !/[a-z]/i.test(text.slice(price.end, before) + lines[lined.lineAt(before)]!.told);
+    if (isInRow) return '';
+    const sentence = Math.max(after, pieceStart(text, price.start));
+    const beforeSentence = text.slice(Math.max(after, starts[at]!), sentence);
+    const firstOwn = after === 0 ? 0 : lined.lineAt(after) + 1;
+    let hasWords = false;
+    for (const { first, end } of boxesAround(lines, at)) {
+      // With another price in it, the box is a list, of which only what stands between the two can belong to this one.
+      const isEntry = after <= starts[first]! && (starts[end] ?? text.length) <= before + 1;
+      if (!isEntry && hasWords) return '';
+      const start = Math.max(first, firstOwn);
+      for (let line = Math.min(start, at); line < (isEntry ? end : at); line += 1) {
+        const its =
+          line === at
+            ? { ...read(beforeSentence, lines[at]!), hasWords: false }
+            : lineSays.getOrInsertComputed(line, () => read(lines[line]!.text, lines[line]!));
+        if (its.name) return withOccasion(its.name, lines, start - 1, at, kind);
+        hasWords ||= its.hasWords;
+      }
+      if (!isEntry) return '';
     }
-    if (!isEntry) return '';
-  }
-  return '';
+    return '';
+  };
 }
 
 /** A text, or what a tag tells, up to the end of a known name in it. */
-function knownNameIn(text: string, { known = [], common }: Kind): string {
+function knownNameIn(text: string, { knownNames = [], common }: Kind): string {
   for (const part of text.split(/["=]/)) {
     const telling = [...tellingWords(part, common)];
     const words = ` ${telling.join(' ')} `;
-    const [name] = known
+    const [name] = knownNames
       .filter((name) => words.includes(` ${[...name].join(' ')} `))
       .toSorted((a, b) => b.size - a.size);
     if (!name) continue;
     if (telling.length <= name.size + 1) return part;
     const ends = [...part.matchAll(/\b/g)].map(({ index }) => index);
     const end = ends.find((end) => name.isSubsetOf(tellingWords(part.slice(0, end), common)));
-    return part.slice(0, end) + SIZE.exec(part.slice(end))![0];
+    // "Monday at 6, yoga with Sam" is yoga, but "Weekend call-out" no call-out on any day.
+    const own = name.union(tellingWords(part.slice(0, end), common).intersection(OCCASIONS));
+    const start = ends.findLast((start) => own.isSubsetOf(tellingWords(part.slice(start, end), common)));
+    const size = /(?:\d[\w.]*\s)?$/.exec(part.slice(0, start))![0];
+    return size + part.slice(start, end) + SIZE.exec(part.slice(end))![0];
   }
   return '';
 }

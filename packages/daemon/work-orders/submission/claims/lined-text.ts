@@ -4,15 +4,12 @@ import type { ShownLine } from './boxed-lines.ts';
 export class LinedText {
   readonly lines: readonly ShownLine[];
   readonly text: string;
-  /** The same with blanks in the place of links. */
-  readonly withoutLinks: string;
   /** Where each line begins in the text. */
   readonly starts: readonly number[];
 
   constructor(lines: readonly ShownLine[]) {
     this.lines = lines;
     this.text = lines.map(({ text }) => text).join('\n');
-    this.withoutLinks = lines.map(({ text, isLink }) => (isLink ? ' '.repeat(text.length) : text)).join('\n');
     let start = 0;
     this.starts = lines.map(({ text }) => {
       const own = start;
@@ -35,7 +32,5 @@ export class LinedText {
 
 /** A text without boxes. */
 export function plainLines(text: string): LinedText {
-  return new LinedText(
-    text.split('\n').map((line) => ({ text: line, told: '', level: 0, name: null, isLink: false })),
-  );
+  return new LinedText(text.split('\n').map((line) => ({ text: line, told: '', level: 0, name: null })));
 }

@@ -5,7 +5,7 @@ import { CASES, namingWords, OCCASIONS, tellingWords } from './wording.ts';
 
 export interface Kind extends Pick<ClaimKind, 'category' | 'common'> {
   /** What the facts call things, where a text is held against them. */
-  known?: readonly ReadonlySet<string>[];
+  knownNames?: readonly ReadonlySet<string>[];
 }
 
 /** Something in a text without a word of its own. */
@@ -50,16 +50,13 @@ export function namesAround(
   const names = new Map<number, string>();
   let unnamed = [...prices];
   for (let round = 0; round < MOST_HEADINGS && unnamed.length > 0; round += 1) {
-    const named = new Map<string, { line: number; price: Alone }[]>();
-    for (const price of unnamed) {
+    const named = unnamed.flatMap((price) => {
       const line = nameOfEntry(lines, price.line, canName);
-      if (line !== null)
-        named
-          .getOrInsert(withOccasion(lines[line]!.name!.text, lines, line, price.line, kind), [])
-          .push({ line, price });
-    }
+      if (line === null) return [];
+      return { line, price, name: withOccasion(lines[line]!.name!.text, lines, line, price.line, kind) };
+    });
     unnamed = [];
-    for (const [name, its] of named) {
+    for (const [name, its] of Map.groupBy(named, (each) => each.name)) {
       // What stands over several prices is the heading of a section, or is said of each.
       const isOfSeveral = new Set(its.map(({ price }) => price.value)).size > 1;
       for (const { line, price } of its) {
@@ -125,18 +122,14 @@ export function withOccasion(
  * The words around something that name it, where no line does so by its form. The name comes before what describes it:
  * sentences are passed over at first.
  */
-export function wordsAround(
-  { text, withoutLinks, lines, starts }: LinedText,
-  alone: Alone,
-  kind: Kind,
-): string {
+export function wordsAround({ text, lines, starts }: LinedText, alone: Alone, kind: Kind): string {
   const before = text.slice(Math.max(starts[alone.line]!, alone.after), alone.from);
   const own = nearestName(before, '', kind);
   if (own) return own;
   for (const { first, end } of boxesAround(lines, alone.line)) {
     const [from, to] = [starts[first]!, starts[end] ?? text.length];
     const above = withoutSentences(text.slice(Math.max(from, alone.after), alone.from), kind);
-    const below = withoutSentences(withoutLinks.slice(alone.to, Math.min(to, alone.before)), kind);
+    const below = withoutSentences(text.slice(alone.to, Math.min(to, alone.before)), kind);
     const isOnly = alone.after <= from && to <= alone.before + 1;
     const pieces = isOnly
       ? above.split(PIECE_ENDS).filter((piece) => namingWordsIn(piece, kind).size > 0)
@@ -145,10 +138,9 @@ export function wordsAround(
     const name = thing
       ? [thing, ...pieces.filter((piece) => isCase(piece, kind))].join(' ').trim()
       : nearestName(above, below, kind);
-    if (name) return name;
-    if (from <= alone.after && to >= alone.before) break;
+    if (name || (from <= alone.after && to >= alone.before)) return name;
   }
-  return nearestName(text.slice(alone.after, alone.from), text.slice(alone.to, alone.before), kind);
+  return '';
 }
 
 function withoutSentences(part: string, kind: Kind): string {

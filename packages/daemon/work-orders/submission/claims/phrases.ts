@@ -1,3 +1,4 @@
+import { knownNames } from './known-names.ts';
 import type { LinedText } from './lined-text.ts';
 import {
   type Alone,
@@ -36,8 +37,10 @@ export interface Phrase {
   words: ReadonlySet<string>;
   /** Those of the one before it in the same sentence: in "Queen mattress $90, king $105" both are mattresses. */
   wordsBefore: ReadonlySet<string>;
-  /** Its name is marked as one: a heading, a field or the first cell of a row. */
+  /** Its name is marked as one, or known to the facts. */
   isNamed: boolean;
+  /** It stands below other words than its name, which may only be a part of what it is for: it contradicts no fact. */
+  isGuess: boolean;
 }
 
 /** Pages are often stored as one line. */
@@ -52,6 +55,10 @@ const OF_A_FIELD =
 export const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
 /** "Per head" and "/m²" tell how much of a thing a price buys, and not of which. */
 const PER = /^(?:[ ,]*(?:(?:\/|per\b|an?\b) ?[a-z]+|(?:AUD|each|(?:monthly|yearly)(?! [a-z])|pp|p\/h)\b))+/i;
+
+/** What "field_price" or "subheader" are called besides tells nothing of what the price is for. */
+const PRICE_FIELD =
+  /^\s*["']?[\w@:.$[\]-]*(?:price|header)[\w\]-]*["']?\s?[:=]>?\s?["'`{]?\$?[\d,.]+["'`}]?\s*$/i;
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
@@ -86,22 +93,33 @@ export function phrasesOf(lined: LinedText, said: readonly Said[], kind: Kind): 
         kind,
       )
     : new Map<number, string>();
+  const knownNameOf = knownNames(lined, said, kind);
   let wordsBefore: ReadonlySet<string> = new Set();
-  return pieces.map(({ from, to, isFurther, words }, at) => {
+  return pieces.map((piece, at) => {
     const { start, end } = said[at]!;
-    const [before, behind] = [text.slice(from, start), text.slice(end, to)];
+    const { isFurther, subject } = piece;
+    let { from, to, words } = piece;
     const above = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0), from);
     const branch = kind.category === 'phone' && words.size === 0 ? placeAbove(above) : '';
     const its = alone[at];
     const marked = its && names.get(its.line);
-    const name = branch || marked || (its ? wordsAround(lined, its, kind) : '');
+    const hasSubject = (isFurther ? words : subject).size > 0;
+    const isField =
+      PRICE_FIELD.test(text.slice(from, to)) &&
+      !kind.knownNames?.some((name) => name.isSubsetOf(piece.words));
+    const known = isPrice && !marked && (isField || !hasSubject) ? knownNameOf(at) : '';
+    if (known && isField) [from, to, words] = [start, end, new Set()];
+    const around = its && !marked ? wordsAround(lined, its, kind) : '';
+    const others = tellingWords(`${text.slice(piece.from, from)} ${around}`, kind.common);
+    const name = branch || marked || known || around;
     const heading = branch || (isPrice && name) ? `${name}: ` : '';
     const shared = isFurther ? wordsBefore : new Set<string>();
     // "Call-out $89, or $180 after hours" speaks of one thing twice.
     const ownWords = words.size > 0 && words.isSubsetOf(CASES) ? words.union(shared) : words;
     wordsBefore = ownWords;
+    const [before, behind] = [text.slice(from, start), text.slice(end, to)];
     return {
-      text: (heading + text.slice(from, to)).replaceAll(/\s+/g, ' ').trim(),
+      text: (heading + text.slice(piece.from, piece.to)).replaceAll(/\s+/g, ' ').trim(),
       before: (heading + before).trim(),
       behind: behind.trim(),
       ownWords,
@@ -111,7 +129,8 @@ export function phrasesOf(lined: LinedText, said: readonly Said[], kind: Kind): 
           ? (marked ? ownWords.intersection(CASES) : ownWords).union(tellingWords(name, kind.common))
           : namingWordsIn(`${name}: ${text.slice(from, to)}`, kind),
       wordsBefore: shared,
-      isNamed: Boolean(marked),
+      isNamed: Boolean(marked || known),
+      isGuess: known !== '' && !others.isSubsetOf(tellingWords(known, kind.common)),
     };
   });
 }
@@ -188,7 +207,7 @@ export function pieceStart(text: string, at: number): number {
   return last ? from + last.index + 1 : from;
 }
 
-export function pieceEnd(text: string, at: number): number {
+function pieceEnd(text: string, at: number): number {
   const next = text.slice(at, at + NEAR).search(PIECE_ENDS);
   return next === -1 ? Math.min(at + NEAR, text.length) : at + next;
 }

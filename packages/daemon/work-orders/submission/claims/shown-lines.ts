@@ -1,9 +1,11 @@
-import { type Box, BoxedLines, LINK, type ShownLine } from './boxed-lines.ts';
+import { type Box, BoxedLines, type ShownLine } from './boxed-lines.ts';
 import { plainText, readable } from './plain-text.ts';
 
 /** All other tags stand in a line of text. */
 const BLOCK =
   /^(?:address|article|aside|blockquote|body|br|caption|center|d[dlt]|details|dialog|div|fieldset|fig\w+|footer|form|h[1-6r]|head|header|html|iframe|label|legend|li|main|menu|name|nav|ol|opt\w+|p|pre|price|script|section|select|summary|t(?:able|body|d|emplate|extarea|foot|h|head|itle|r)|ul)$/;
+/** Also those of libraries: <sl-button>, <NextLink>. */
+const LINK = /^a$|button$|link$/i;
 const EMPTY = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/;
 const COMPONENT = /^[A-Z].*[a-z]|[.:-]/;
 const CELL = /^(?:name|t[dh]|title)$|Cell$/;
@@ -21,7 +23,6 @@ const FOR_PROGRAMS = /^(?:class|className|for|htmlFor|id|style|src|srcset|rel|ta
 const COMMENT = /<!--(?! wp:\S+ \{).*?-->/gs;
 /** What a program returns is no tax return, and XML marks text in its own way. */
 const MARKS_OF_CODE = /^[ \t]*return(?= ?[<([{"'`])|<!\[CDATA\[|\]\]>/gm;
-const UNDERLINED = /^(?=[^\n:|]*[a-z])([^\n:|<]+)\n(?:={3,}|-{3,})[ \t]*$/gim;
 
 /** All that can begin or end a box or a line: tags, the fields of components, and signs, but not the "(08)" of a phone. */
 const MARK =
@@ -34,8 +35,8 @@ const PART_OF_TAG = /"[^"]*"|'[^']*'|=>|[<>{}]/g;
 const MOST_PARTS = 500;
 /** Also a link of Markdown, or the mark of a note. */
 const IN_BRACKETS = /\[([^[\]{}>$\n]*)\](?:\(([^()\s]*)\))?/y;
-const PRICE_BEGINS = /^\s*(?:from )?(?:A|AUD?\s?)?\$\s?\d/i;
-const NO_PART_OF_PRICE = /^\s*(?!an?\b|each\b|per\b)[a-z]/i;
+const PRICE_BEGINS = /^\s*(?:from |@ ?)?(?:A|AUD?\s?)?\$\s?\d/i;
+const SENTENCE_BEGINS = /^\s*[A-Z]/;
 /** A text with its name, below which it may stand. */
 const QUOTED =
   /[ \t]*(?:(?:"[^"\n]{1,80}"|'[^'\n]{1,80}'|[\w@:.$[\]()#*-]{1,80})\s{0,99}(?::|=>?)\s{0,99})?(?:"[^"\\\n<]*(?:\\.[^"\\\n<]*)*"|'[^'\\\n<]*(?:\\.[^'\\\n<]*)*'|`[^`\\<$]*(?:\\.[^`\\<$]*)*`)/y;
@@ -43,7 +44,7 @@ const IN_BRACES = /[\w@:.$#*-]{1,80}=\{[^{}<>\n]*\}/y;
 
 /** How a line of Markdown, of plain text or of data without braces begins. What is set in below it belongs to it. */
 const BEGINNING = new RegExp(
-  String.raw`(?<blanks>[ \t]*(?:: )?)(?:(?=(?<parent>[^\n]*)\n\k<blanks>(?:[ \t]+|: )[^\s])|)` +
+  String.raw`(?<blanks>[ \t]*)(?:(?=(?<parent>[^\n]*)\n\k<blanks>[ \t]+[^\s])|)` +
     String.raw`(?:(?<heading>(?:#{1,6}|%?h[1-6][\w.#-]*)(?= ))|(?<row>\|)` +
     String.raw`|(?<item>(?:[-*+]|\d{1,3}[.)])(?= ))|(?=(?<table>\[+[\w.'" -]+\]+)[ \t]*(?:\n|$))` +
     String.raw`|(?=[^\n]*?(?<sign>\t(?=\S)|\|(?= ))|[^\n]*?(?<comma>,)[^\s\d][^\n]*,[^\s\d])|)`,
@@ -55,7 +56,7 @@ export function shownLines(source: string): ShownLine[] {
   const text = plainText(source);
   const endOfComments = text.lastIndexOf('-->') + 3;
   const uncommented = text.slice(0, endOfComments).replaceAll(COMMENT, '') + text.slice(endOfComments);
-  return new Reader(uncommented.replaceAll(MARKS_OF_CODE, '').replaceAll(UNDERLINED, '# $1')).read();
+  return new Reader(uncommented.replaceAll(MARKS_OF_CODE, '')).read();
 }
 
 class Reader {
@@ -174,7 +175,6 @@ class Reader {
     page.endLine();
     if (isEmpty) return;
     if (isLoose) {
-      if (this.#source.startsWith('---', this.#at)) page.part();
       // [services.prices] belongs to [services], however far they are set in.
       const indent = table ? table.split('.').length - 100 : blanks!.length;
       while (page.box.opener === '' && page.box.indent >= indent) page.closeInnermost();
@@ -201,20 +201,18 @@ class Reader {
       this.#at += mark.length;
       return;
     }
-    const textBefore = this.#source.slice(this.#tagEnd, start);
-    const isBehindTag = !/\S/.test(textBefore);
+    const isBehindTag = !/\S/.test(this.#source.slice(this.#tagEnd, start));
     this.#at = end;
     this.#tagEnd = end;
     if (isClosing) {
       page.close(name);
       return;
     }
-    // What a button says stands alone, and so does a price in a tag of its own, but not in the midst of a sentence.
-    const beginsLine = !/\S/.test(textBefore.slice(textBefore.lastIndexOf('\n') + 1));
-    const isPrice = beginsLine && page.hasWords && PRICE_BEGINS.test(this.#source.slice(end, end + 40));
-    const isBehindPrice =
-      isBehindTag && page.endsWithPrice && NO_PART_OF_PRICE.test(this.#source.slice(end, end + 40));
-    if (isPrice || isBehindPrice || (isBehindTag && LINK.test(name))) page.endLine();
+    // What a button says stands alone. So does a price in a tag of its own between others: <i>Mowing</i> <b>$55</b> <i>Book</i>.
+    const text = this.#source.slice(end, end + 40);
+    const standsAlone =
+      LINK.test(name) || PRICE_BEGINS.test(text) || (page.endsWithPrice && SENTENCE_BEGINS.test(text));
+    if (isBehindTag && page.hasWords && standsAlone) page.endLine();
     else if (isBehindTag) page.write(' ');
     const tag = this.#source.slice(start, end);
     const isNaming = NAMING_CLASS.test(tag);
@@ -239,7 +237,7 @@ class Reader {
 
   #tell(text: string): void {
     this.#page.tell(text);
-    this.#told.push({ text: readable(text), told: '', level: -1, name: null, isLink: false });
+    this.#told.push({ text: readable(text), told: '', level: -1, name: null });
   }
 
   #endOfTag(): number | null {

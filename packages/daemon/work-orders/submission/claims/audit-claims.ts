@@ -304,7 +304,15 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Cl
       const texts = [saysMore ? text : extracted, text, plain];
       return [...texts.map(withoutCode), ...texts].map(withoutMarks);
     },
-    named: namedIn,
+    // "Most popular" beside a name that the facts know makes it no other one, but a size does.
+    named: (claim) => {
+      const words = namedIn(claim);
+      const things = knownNames.filter((name) => name.isSubsetOf(claim.words));
+      const its = keyOf(words.difference(claim.words));
+      return kind.category === 'price' && things.length > 0
+        ? new Set(things.map((name) => `${keyOf(name)} ${its}`))
+        : words;
+    },
     subject: (claim) => (claim.isNamed || claim.ownWords.size > 0 ? keyOf(namedIn(claim)) : ''),
   };
 }

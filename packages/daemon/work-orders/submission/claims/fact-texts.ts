@@ -64,8 +64,8 @@ function readable(key: string): string {
     key
       .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
       .replaceAll(/[^A-Za-z\d]+/g, ' ')
-      // A key has no other way to write "6.6kW".
-      .replaceAll(/(?<=\b\d) (?=\d[a-z])/gi, '.')
+      // A key has no other way to write "6.6kW" or "2.5 hours".
+      .replaceAll(/(?<=\b\d) (?=\d(?:[a-z]| (?:hours?|hrs?|k?[gmw]|metres?|litres?)\b))/gi, '.')
       .toLowerCase()
   );
 }

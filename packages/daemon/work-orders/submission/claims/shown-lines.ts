@@ -92,7 +92,8 @@ class Reader {
     const inBrackets = mark === '[' && this.#take(IN_BRACKETS);
     if (inBrackets) {
       const [whole, text, link] = inBrackets;
-      if (!text!.startsWith('^')) page.write(link ? text! : whole);
+      const isPicture = this.#source[inBrackets.index - 1] === '!';
+      if (!isPicture && !text!.startsWith('^')) page.write(link ? text! : whole);
       if (link) this.#tell(link);
     } else if (/^<\/?[a-z]/i.test(mark)) this.#readTag(mark);
     else if (mark.endsWith('=') && form === 'code') this.#readField(mark);

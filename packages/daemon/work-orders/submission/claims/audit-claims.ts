@@ -289,8 +289,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed }: Grounds): Auditor<Cl
     judge(claim, another = {}) {
       // Under a heading such as "Solar rebates", a price that stands alone is the business's own.
       if (kind.category === 'price' && claim.ownWords.size > 0 && isOfTheState(claim)) return null;
-      const all = [...statements, ...statementsOf(kind, another)];
-      const judgement = judgeClaim(kind, claim, all);
+      const judgement = judgeClaim(kind, claim, [...statements, ...statementsOf(kind, another)]);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? unconfirmedBy(matchedFactKey!, claim) : judgement;

@@ -24,7 +24,10 @@ const COMMENT = /<!--(?! wp:\S+ \{).*?-->/gs;
 /** What a program returns is no tax return, and XML marks text in its own way. */
 const MARKS_OF_CODE = /^[ \t]*return(?= ?[<([{"'`])|<!\[CDATA\[|\]\]>/gm;
 
-/** All that can begin or end a box or a line: tags, the fields of components, and signs, but not the "(08)" of a phone. */
+/**
+ * All that can begin or end a box or a line: tags, the fields of components, signs, and the blank between two texts in
+ * quotes, but not the "(08)" of a phone nor the comma of "$1,850".
+ */
 const MARK =
   /<\/?[a-z][\w.:-]*|(?<![\w@:.$#*-])[\w@:.$#*-]+=(?=["'`{])|<\?(?:php)?|<%|[%?]>|\/?>|[{}[\]|\n\t]|(?<!\$\d{1,3}(?=,\d{3})),|(?<=["'`]) (?=["'`])|\((?!0\d?\))|(?<!\(0\d?)\)/gi;
 /** Of values, as in the rows of a database. */

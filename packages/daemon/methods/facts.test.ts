@@ -168,6 +168,24 @@ test('an agent leaves what others say in the facts file, which the owner may hav
   expect(readFacts()).toMatchObject({ callout_fee: '$109' });
 });
 
+test('an agent corrects in the facts file what agents had recorded before it was noted which lines are theirs', async () => {
+  const { call, siteUid, workspace, asAgent, facts, writeFacts, readFacts } = await siteWithCode();
+  const record = (factKey: string, value: string) => {
+    const fact = { mode: 'fact', factKey, value, sourceKind: 'site_facts_file' } as const;
+    return asAgent('facts.save', { siteUid, ...fact, syncSiteFactsFile: true });
+  };
+  await record('warranty', '5 years');
+  writeFacts({ ...readFacts(), callout_fee: '$99' });
+  workspace.db.exec("DELETE FROM workspace_meta WHERE key LIKE 'site.agent_facts_in_file.%'");
+  for (const fee of ['$99', '$89']) await record('callout_fee', fee);
+  await record('warranty', '7 years');
+  // The owner said so first.
+  expect(readFacts()).toMatchObject({ warranty: '7 years', callout_fee: '$99' });
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  await record('warranty', '9 years');
+  expect(await facts()).toMatchObject({ warranty: ['9 years', 'site_facts_file'] });
+});
+
 test('a fact that cannot reach the facts file is not saved either', async () => {
   const { call, workspace } = await siteWithCode();
   const siteUid = siteIn(workspace);

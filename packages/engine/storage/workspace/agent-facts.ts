@@ -18,7 +18,11 @@ export function saveAgentFacts(
   which: AgentFacts,
   digests: ReadonlySet<string>,
 ): void {
-  workspace.setMeta(PREFIXES[which] + siteUid, JSON.stringify([...digests]));
+  const note = (kind: AgentFacts, kept: ReadonlySet<string>) =>
+    workspace.setMeta(PREFIXES[kind] + siteUid, JSON.stringify([...kept]));
+  // What is recorded from now on isn't in the file yet.
+  note('written', listAgentFacts(workspace, siteUid, 'written'));
+  note(which, digests);
 }
 
 export function listAgentFacts(
@@ -26,5 +30,7 @@ export function listAgentFacts(
   siteUid: string,
   which: AgentFacts,
 ): ReadonlySet<string> {
-  return new Set(textsIn(parseJson(workspace.getMeta(PREFIXES[which] + siteUid) ?? '[]')));
+  // What was written was noted only later, so all that agents had recorded by then counts as written.
+  const kept = workspace.getMeta(PREFIXES[which] + siteUid) ?? workspace.getMeta(PREFIXES.recorded + siteUid);
+  return new Set(textsIn(parseJson(kept ?? '[]')));
 }

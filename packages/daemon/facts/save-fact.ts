@@ -79,7 +79,7 @@ export function replaceFact(
  * The window shows lists and numbers as they are stored, and sends all that is typed as text. A list that is saved again
  * stays one, also with a price changed in it, and an unchanged number stays a number.
  */
-function valueTyped(typed: unknown, stored: string | undefined): unknown {
+export function valueTyped(typed: unknown, stored: string | undefined): unknown {
   if (typeof typed !== 'string' || stored === undefined) return typed;
   const value = parseJson(typed);
   const isAsStored = typeof value === 'object' ? typed[0] === stored[0] : typed === stored;
@@ -96,7 +96,7 @@ function moreTrusted({ fact_key: factKey, source_kind: sourceKind }: VerifiedFac
     'conflict',
     'The fact that stands is from a more trusted source, so it was kept.',
     { reason: 'more_trusted_fact', factKey, sourceKind },
-    "Use the fact that stands, or ask the owner to change it in the site's settings.",
+    "Use the fact that stands. If it is out of date, ask the owner to change it in the site's settings, or to pull the facts file there.",
   );
 }
 

@@ -19,6 +19,7 @@ import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
 import { FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
 import { FACTS_FILE, FactsFile } from './facts-file.ts';
+import { valueTyped } from './save-fact.ts';
 
 /** Reads the facts file into the site's facts, writes them into the file, or does one after the other. */
 export function syncFactsFile(
@@ -96,7 +97,10 @@ function factsToRead(
   const deleted = new Set(listDeletedRecords(workspace, siteUid));
   return [...(inFile ?? [])].flatMap(([factKey, value]) => {
     const standing = known.get(factKey);
-    if (!standing && deleted.has(factDigest(factKey, JSON.stringify(value)))) return [];
+    const said = JSON.stringify(value);
+    // What the owner typed in the window was deleted as text, also a number.
+    const isDeleted = [said, JSON.stringify(said)].some((text) => deleted.has(factDigest(factKey, text)));
+    if (!standing && isDeleted) return [];
     const trust = standing ? FACT_SOURCE_TRUST_RANK[standing.source_kind] : 0;
     const isKept = trust > FACT_SOURCE_TRUST_RANK.site_facts_file;
     if (!isKept) assertShortEnough({ factKey, value }, `The fact “${cutText(factKey, 80)}” in ${FACTS_FILE}`);
@@ -106,7 +110,9 @@ function factsToRead(
 
 function changeBy({ factKey, value, standing, isKept }: FactInFile): FactsFileChange[] {
   const [before, after] = [standing?.value_json ?? null, JSON.stringify(value)];
-  return before === after ? [] : [{ factKey, before, after, ...(isKept && { isKept }) }];
+  // One that is taken becomes the file's own number or list, which is a change.
+  const isTold = isKept ? !isSame(JSON.parse(before!), value) : before !== after;
+  return isTold ? [{ factKey, before, after, ...(isKept && { isKept }) }] : [];
 }
 
 function changedSince(): AppError {
@@ -139,6 +145,8 @@ function digestsOf(facts: Facts): Set<string> {
   return new Set([...facts].map(([factKey, value]) => factDigest(factKey, JSON.stringify(value))));
 }
 
-function isSame(value: unknown, other: unknown): boolean {
-  return JSON.stringify(value) === JSON.stringify(other);
+/** Also where the owner typed the file's number or list in the window. */
+function isSame(value: unknown, inFile: unknown): boolean {
+  const said = JSON.stringify(inFile);
+  return JSON.stringify(valueTyped(value, said)) === said;
 }

@@ -186,6 +186,23 @@ test('an agent corrects in the facts file what agents had recorded before it was
   expect(await facts()).toMatchObject({ warranty: ['9 years', 'site_facts_file'] });
 });
 
+test("what the owner typed in the window is the same as the file's number or list", async () => {
+  const { call, siteUid, facts, writeFacts, readFacts } = await siteWithCode();
+  const inFile = { fee: 20, areas: ['Perth', 'Fremantle'], years: 5, phone: '1' };
+  writeFacts(inFile);
+  const typed = { fee: '20', areas: '["Perth", "Fremantle"]', years: '7', phone: '1' };
+  for (const [factKey, value] of Object.entries(typed))
+    await call('facts.upsert', { siteUid, factKey, value, sourceKind: 'owner_confirmed' });
+  const { changes } = await call('facts.syncFile', { siteUid, direction: 'both', dryRun: true });
+  expect(changes).toEqual([{ factKey: 'years', before: '"7"', after: '5', isKept: true }]);
+  await call('facts.syncFile', { siteUid, direction: 'both' });
+  expect(readFacts()).toEqual({ ...inFile, years: '7' });
+  const [fee] = (await call('facts.list', { siteUid })).facts.filter(({ fact_key }) => fact_key === 'fee');
+  await call('facts.delete', { siteUid, id: fee!.id });
+  await call('facts.syncFile', { siteUid, direction: 'pull' });
+  expect(Object.keys(await facts())).toEqual(['areas', 'phone', 'years']);
+});
+
 test('a fact that cannot reach the facts file is not saved either', async () => {
   const { call, workspace } = await siteWithCode();
   const siteUid = siteIn(workspace);

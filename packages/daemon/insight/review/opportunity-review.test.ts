@@ -99,6 +99,17 @@ test('the page that lost most comes first, also when it lost little of what it h
   });
 });
 
+test('nobody is told to wait for another week where a page lost half its clicks some weeks ago', async () => {
+  const world = await startWorld();
+  const next = async (slug: string, clicksNow: number) => {
+    const day = (date: string) => ({ pages: { '/': 9, '/menu': date >= '2026-11-10' ? clicksNow : 9 } });
+    const siteUid = searchedSite(world.service.context.stores, slug, { last: LAST, count: 56, day });
+    return (await world.call('site.opportunityReview', { siteUid, path: '/menu' })).next;
+  };
+  expect(await next('north', 4)).toContain('which searches lost the clicks');
+  expect(await next('south', 7)).toMatch(/^Look again/);
+});
+
 test('of a page that is gone it says what the investigation does', async () => {
   const world = await startWorld();
   const { stores } = world.service.context;

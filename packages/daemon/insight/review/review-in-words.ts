@@ -9,6 +9,8 @@ import type { ReviewedPage } from './reviewed-page.ts';
 type Words = Pick<OpportunityReview, 'headline' | 'reason' | 'next' | 'verify'>;
 
 const LOOK_AGAIN = 'Look again when the next full week is in.';
+const COMPARE_LONGER =
+  'Compare the last 28 days with those before: they show which searches lost the clicks.';
 const WORTH_LOOKING_INTO = 'A weekly drop of at least 15% and five clicks.';
 
 /**
@@ -41,7 +43,7 @@ export function reviewInWords(review: Review, through: string | null, aboutSite?
         reason: page?.isGone ? `It had clicks in the week before. ${clicks}`.trim() : clicks,
         next: page?.isGone
           ? 'Check that the page answers and that Google may list it.'
-          : (aboutSite ?? LOOK_AGAIN),
+          : (aboutSite ?? (page?.isUnusual ? COMPARE_LONGER : LOOK_AGAIN)),
         verify: WORTH_LOOKING_INTO,
       };
     case 'blocked':

@@ -95,7 +95,8 @@ test('a fall that comes each year is not put down to titles', () => {
       both(all),
     );
   expect(causeIn(null)).toBe('choice');
-  expect(causeIn(null, true)).toBe('chance');
+  expect(causeIn(null, true)).toBe('first Christmas');
+  expect(causeIn({ previous: 20, current: 19 }, true)).toBe('chance');
   expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
   expect(causeIn({ previous: 880, current: 490 })).toBe('chance');
 });

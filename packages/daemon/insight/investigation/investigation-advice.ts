@@ -4,7 +4,7 @@ import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/sear
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
 import type { StillLow } from '../still-low.ts';
-import { isUsual, type Season, timesBySeason } from '../usual-change.ts';
+import { isByChance, isUsual, type Season, timesBySeason } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
 import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
 
@@ -34,7 +34,13 @@ export interface PageSituation extends Situation {
 }
 
 /** What cost the clicks. */
-export type Cause = 'not shown' | 'hardly shown' | 'chance' | 'position' | 'choice' | 'demand' | 'unclear';
+export type Cause =
+  'not shown' | 'hardly shown' | 'chance' | 'first Christmas' | 'position' | 'choice' | 'demand' | 'unclear';
+
+/** Whether nobody need have done anything. */
+export function isExcused(cause: Cause | null): boolean {
+  return cause === 'chance' || cause === 'first Christmas';
+}
 
 /**
  * What cost a site its clicks. Its place is that of the search that lost most: the average of all falls as soon as a site
@@ -116,7 +122,7 @@ export function adviceOn(
       return totalsStep!;
     case 'no_decline':
     case 'decline':
-      if (stillLow && (cause === null || cause === 'chance')) return stillLow.next;
+      if (stillLow && (cause === null || isExcused(cause))) return stillLow.next;
       return cause === null ? 'No clicks were lost, so there is nothing to explain.' : ADVICE[cause];
   }
 }
@@ -126,6 +132,8 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   'hardly shown': 'Check that Google can reach and list the pages: it hardly shows them any more.',
   chance:
     'Such a loss can happen by chance or with the season. Change nothing, unless a longer or shorter period shows a clear fall.',
+  'first Christmas':
+    'Around Christmas most sites lose clicks. Load 16 months of searches, if Google has them, to see whether it was as many last year.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:
@@ -141,7 +149,7 @@ function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: Pa
   );
   // Where the whole site is chosen less often, so is such a page, though it may be too small to tell by itself.
   const isChosenLess = siteCause === 'choice' && finding.factors[0]?.metric === 'ctrPercent';
-  return isChosenLess && (cause === 'chance' || cause === 'unclear') ? 'choice' : cause;
+  return isChosenLess && (isExcused(cause) || cause === 'unclear') ? 'choice' : cause;
 }
 
 /** The place comes first, as a result further down is also chosen less often. */
@@ -157,7 +165,7 @@ function causeOf(
   const places = placesLost(worst ?? compared);
   if (places === 0 && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = { previous: compared.previous.clicks, current: compared.current.clicks };
-  if (isUsual(clicks, season)) return 'chance';
+  if (isUsual(clicks, season)) return season.yearBefore || isByChance(clicks) ? 'chance' : 'first Christmas';
   if (places > 0) return 'position';
   return otherCause() ?? 'unclear';
 }

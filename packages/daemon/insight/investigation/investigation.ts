@@ -25,7 +25,7 @@ import { searchSeason } from '../search/search-season.ts';
 import { stillLow } from '../still-low.ts';
 import { isLoweredByChristmas } from '../usual-change.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { adviceOn, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
+import { adviceOn, isExcused, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
 import { longerComparison } from './longer-comparison.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
 import { missingPageAdvice } from './missing-page.ts';
@@ -92,7 +92,7 @@ export function investigation(
   const [worst] = [...missing].filter(([, advice]) => advice);
   // Nobody is told to change nothing where it is known what became of a page.
   const next =
-    worst && cause === 'chance' && !known.stillLow
+    worst && isExcused(cause) && !known.stillLow
       ? `Begin with ${pageName(worst[0])}. ${worst[1]}`
       : adviceOn(autopsy, cause, known);
   const knownOfPages = { ...known, siteCause: cause };

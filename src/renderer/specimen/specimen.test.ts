@@ -143,6 +143,21 @@ test('a tip shows to the pointer and to the keyboard, a cut text in full', async
   await page.locator('[aria-hidden]', { hasText: long }).waitFor();
 });
 
+test('what slides under a pointer that rests shows its tip only once the pointer moves', async () => {
+  const tip = page.locator('[aria-hidden]', { hasText: 'this can be snoozed but not dismissed.' });
+  const blocked = page.getByRole('button', { name: 'Dismiss', disabled: true });
+  await blocked.scrollIntoViewIfNeeded();
+  const { x, y } = (await blocked.boundingBox())!;
+  await page.mouse.move(x + 5, y - 95);
+  await page.mouse.wheel(0, 100);
+  await blocked.and(page.locator(':hover')).waitFor();
+  // Longer than a tip takes
+  await page.waitForTimeout(800);
+  expect(await tip.count()).toBe(0);
+  await page.mouse.move(x + 6, y - 95);
+  await tip.waitFor();
+});
+
 test('a table of thousands draws its cells when they come into view, but has every row for links', async () => {
   const table = page.getByRole('table', { name: 'Sites' });
   await button('3,000 sites').click();

@@ -19,7 +19,12 @@ export function Tooltips() {
 
   useEffect(() => {
     let timer = 0;
+    /** Has the tip that is shown, or about to be. */
+    let anchor: Element | undefined;
+    /** What came under the pointer. It may only have slid there, and is pointed at once the pointer moves. */
+    let arrived: Element | null = null;
     const change = (next: Shown | null, delay: number) => {
+      anchor = next?.anchor;
       clearTimeout(timer);
       timer = window.setTimeout(() => setShown(next), delay);
     };
@@ -30,9 +35,17 @@ export function Tooltips() {
       [
         'pointerover',
         ({ target }) => {
-          if (box.current?.contains(target as Node)) return clearTimeout(timer);
-          const next = tipUnder(target as Element);
-          change(next, next ? SHOW_DELAY_MS : HIDE_DELAY_MS);
+          arrived = target as Element;
+          if (box.current?.contains(arrived)) clearTimeout(timer);
+          else if (!anchor?.contains(arrived)) change(null, HIDE_DELAY_MS);
+        },
+      ],
+      [
+        'pointermove',
+        () => {
+          const next = arrived && tipUnder(arrived);
+          arrived = null;
+          if (next) change(next, SHOW_DELAY_MS);
         },
       ],
       ['focusin', ({ target }) => change(wasCommand ? null : tipOfFocused(target as Element), 0)],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { agentIn } from './support/agent-in.ts';
+import { connectedAgent } from './support/connected-agent.ts';
 import { SiteRepository } from './support/site-repository.ts';
 import { startWorld } from './world/world.ts';
 
@@ -62,6 +63,30 @@ test('an order is written in the window, which follows the agent that takes it a
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Work Order' }).click();
   await page.getByText('This Work Order is finished').waitFor();
   expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('on a site without code, an agent hands in the whole text, which the owner copies', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { site_uid: siteUid } = (await world.call('sites.create', SITE)).site;
+  const { workOrder } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Gas', targetUrls: ['/gas'] },
+  });
+  const page = await world.window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
+  await page.getByText('No submission yet. Ask a coding agent to carry it out.').waitFor();
+  const order = { workOrderId: workOrder.id };
+  const { use } = await connectedAgent(world, 'Ada');
+  const summary = `https://acme.example/gas\n\n# Gas\n\n${'We mend old heaters.\n'.repeat(2_000)}End`;
+  await use('work_order_submit', { ...order, summary });
+  const { answer } = await use('wait', { ...order, sinceStatus: 'submitted' });
+  expect(answer.submission).toMatchObject({ routedToNeedsInput: false, summary });
+  // Some programs pass on no more than the beginning.
+  expect(JSON.stringify(answer).slice(0, 4_000)).toContain('"routedToNeedsInput":false');
+  await page.getByRole('button', { name: 'Copy text' }).click();
+  await page.getByRole('button', { name: 'Copied' }).waitFor();
+  const field = page.getByLabel('Allowed paths (optional)');
+  await field.press('ControlOrMeta+V');
+  expect(await field.inputValue()).toBe(summary);
 });
 
 test('the owner has work checked again, is told when its branch moves, and gives it out once more', async () => {

@@ -95,7 +95,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   },
   work_order_submit: {
     about:
-      "Submits the branch or commit with a short summary. The check runs by itself: wait for it. Leave canaryUrl out unless it lies on the site's own domain or below it: other previews go unchecked.",
+      "Submits the branch or commit with a short summary or, where the package says auditOnly, the whole new text of the pages as the summary, ready to paste. The check runs by itself: wait for it. Leave canaryUrl out unless it lies on the site's own domain or below it: other previews go unchecked.",
     method: 'workOrders.submit',
   },
   work_order_ask: { about: "Puts a question in the owner's Inbox.", method: 'workOrders.ask' },

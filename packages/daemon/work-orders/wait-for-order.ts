@@ -54,8 +54,8 @@ export async function waitForOrder(
     workOrder: order,
     changed,
     timedOut: !changed,
-    submission: submissionOf(stores, order),
     openQuestion: question ? workOrderEvent(question) : null,
+    submission: submissionOf(stores, order),
   };
 }
 

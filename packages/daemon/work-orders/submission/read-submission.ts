@@ -22,7 +22,6 @@ export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'wo
   fits({ order, submission });
   return {
     workOrder: order,
-    submission,
     // An agent can say so much that only the latest of it fits.
     events: listWorkOrderEvents(stores.control, id).reverse().map(workOrderEvent).filter(fits).reverse(),
     lease: lease && {
@@ -31,6 +30,7 @@ export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'wo
       baseCommit: lease.base_commit,
       leasedAt: lease.leased_at,
     },
+    submission,
   };
 }
 
@@ -65,7 +65,6 @@ export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmiss
     baseCommit: row.base_commit,
     headCommit: row.head_commit,
     branchName: row.branch_name,
-    summary: row.summary,
     changedFiles: JSON.parse(row.changed_files_json),
     outOfScope: JSON.parse(row.out_of_scope_json),
     status: row.status,
@@ -83,5 +82,7 @@ export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmiss
     needsInputReasons: result?.needsInputReasons ?? [],
     createdAt: row.created_at,
     finishedAt: row.finished_at,
+    // Some programs pass on only the beginning of a long answer, and this can be the text of whole pages.
+    summary: row.summary,
   };
 }

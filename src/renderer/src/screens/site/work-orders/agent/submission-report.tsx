@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
+import { CopyButton } from '../../../../components/pieces/copy-button.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { claimFlagLabel } from '../order-words.ts';
 import { buildOutcomeBadge, ciTrace, localTrace, shortCommit } from './agent-words.ts';
@@ -37,7 +38,9 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
           </p>
           {summary && (
             <p>
-              Agent's summary (its own words): <q>{summary}</q>
+              Agent's summary (its own words):{' '}
+              {headCommit === null && <CopyButton label="Copy text" text={() => summary} />}
+              <q>{summary}</q>
             </p>
           )}
         </div>

@@ -54,7 +54,11 @@ export function WorkOrderAgentPanel({ workOrder, confirm }: WorkOrderAgentPanelP
                 {status === 'needs_input' && !openQuestion(answer) && <CheckAgain id={id} />}
               </SubmissionReport>
             ) : (
-              <p className="muted">No submission yet.</p>
+              <p className="muted">
+                No submission yet.
+                {status === 'ready' &&
+                  ' Ask a coding agent to carry it out. You connect one in Settings › Agents and MCP.'}
+              </p>
             )}
             {!isFinished && <OpenQuestion id={id} question={openQuestion(answer)} />}
           </>

@@ -5,9 +5,13 @@ import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-or
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { CopyButton } from '../../../../components/pieces/copy-button.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { tip } from '../../../../components/pieces/tip.ts';
 import { claimFlagLabel } from '../order-words.ts';
 import { buildOutcomeBadge, ciTrace, localTrace, shortCommit } from './agent-words.ts';
 import styles from './submission-report.module.css';
+
+/** So many fit into a small window. */
+const MOST_FILES_IN_TIP = 10;
 
 interface SubmissionReportProps {
   submission: WorkOrderSubmissionSummary;
@@ -34,7 +38,7 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
             <span className="mono">
               {shortCommit(baseCommit)}..{shortCommit(headCommit)}
             </span>{' '}
-            · {changedFiles.length} file(s) changed
+            · <span {...tip(filesInTip(changedFiles))}>{changedFiles.length} file(s) changed</span>
           </p>
           {summary && (
             <p>
@@ -62,6 +66,12 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
       </div>
     </>
   );
+}
+
+function filesInTip(paths: readonly string[]): string | undefined {
+  const rest = paths.length - MOST_FILES_IN_TIP;
+  const shown = paths.slice(0, MOST_FILES_IN_TIP).join('\n');
+  return (rest > 0 ? `${shown}\nand ${rest} more` : shown) || undefined;
 }
 
 function Claims({ submission: { claimAudit }, order }: SubmissionReportProps) {

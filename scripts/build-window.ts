@@ -1,6 +1,7 @@
 // Builds the files of the window when its sources have changed.
 import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { buildOf } from '#engine/install/build-of.ts';
 import { atomicRenameWithRetrySync } from '#engine/storage/atomic-rename.ts';
 import { isAsRecorded, saveRecord } from './build-record.ts';
 import { loadBundler } from './load-bundler.ts';
@@ -22,10 +23,16 @@ const SOURCES = [
 
 /** The folder of the built files, whose page is index.html. */
 export async function buildWindow(): Promise<string> {
-  const page = statSync(join(folder, 'index.html'), { throwIfNoEntry: false });
-  const isCurrent = page && !SOURCES.some((source) => hasChanged(join(root, source), page.mtimeMs));
-  if (!isCurrent || !isAsRecorded(record)) await bundle();
+  if (currentWindowBuild() === null) await bundle();
   return folder;
+}
+
+/** Tells the builds of the window apart. Null where its sources have changed since it was built. */
+export function currentWindowBuild(): string | null {
+  const page = join(folder, 'index.html');
+  const built = statSync(page, { throwIfNoEntry: false })?.mtimeMs;
+  if (!built || SOURCES.some((source) => hasChanged(join(root, source), built))) return null;
+  return isAsRecorded(record) ? buildOf(page) : null;
 }
 
 /** Folders count too: removing a file changes nothing else. */

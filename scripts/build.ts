@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, globSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { buildOf } from '#engine/install/build-of.ts';
 import { isAsRecorded, replaceFile, saveRecord } from './build-record.ts';
 import { loadBundler } from './load-bundler.ts';
 
@@ -29,6 +30,8 @@ const APPLICATION: Program = {
   workers: [ENGINE_WORKERS],
 };
 
+const RECORD = 'files.json';
+
 /** A program that runs on from an earlier build still loads parts of itself from that build's folder. */
 const BUILDS_KEPT = 20;
 
@@ -37,13 +40,18 @@ export function buildCli(): Promise<string> {
   return build(CLI);
 }
 
+/** Tells the builds of the command-line program apart. Null where its sources have changed since it was built. */
+export function currentCliBuild(): string | null {
+  return isAsRecorded(join(CLI.dist, RECORD)) ? buildOf(join(CLI.dist, 'cli.js')) : null;
+}
+
 export function buildApplication(): Promise<string> {
   return build(APPLICATION);
 }
 
 export async function build({ dist, source, workers }: Program): Promise<string> {
   const entry = join(dist, `${basename(source, '.ts')}.js`);
-  const record = join(dist, 'files.json');
+  const record = join(dist, RECORD);
   if (!isAsRecorded(record)) await bundle([source, ...globSync(workers, { cwd: root })], entry, record);
   return entry;
 }

@@ -1,5 +1,6 @@
 // The application. The first launch opens its window and stays; a later one hands its arguments over and ends.
-// `launch` runs it to its end, and that of the process.
+// `launch` runs it to its end, and that of the process. `isOutdated` tells whether there is a newer one of the window
+// or the service than it opened with.
 
 import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
@@ -21,9 +22,12 @@ import { connectorOptions } from './start-up/connector-options.ts';
 import { resolveInstalledBuild } from './start-up/installed-build.ts';
 import { applyProcessDefaults } from './start-up/process-defaults.ts';
 
-export async function launch(prepare?: ApplicationOptions['prepare']): Promise<never> {
+export async function launch(
+  prepare?: ApplicationOptions['prepare'],
+  isOutdated = () => false,
+): Promise<never> {
   try {
-    await run(process.argv.slice(2), prepare);
+    await run(process.argv.slice(2), prepare, isOutdated);
     process.exit(0);
   } catch (error) {
     const message = plainErrorMessage(error);
@@ -35,7 +39,11 @@ export async function launch(prepare?: ApplicationOptions['prepare']): Promise<n
   }
 }
 
-async function run(args: string[], prepare: ApplicationOptions['prepare']): Promise<void> {
+async function run(
+  args: string[],
+  prepare: ApplicationOptions['prepare'],
+  isOutdated: () => boolean,
+): Promise<void> {
   applyProcessDefaults(process.platform, process.env);
   const installed = resolveInstalledBuild(APP_ROOT);
   // Before anything asks for the data directory, since an installed build has only one.
@@ -61,7 +69,7 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
         return `${PRODUCT_NAME} is already open on ${dataDir}. Close its window first.`;
       application.launchedAgain(laterArgs);
       // Whoever follows a link has its place now.
-      if (otherBuild !== build && laterArgs.length === 0)
+      if (laterArgs.length === 0 && (otherBuild !== build || isOutdated()))
         return `${PRODUCT_NAME} was updated, and its open window is still the old version. Close that window, then start ${PRODUCT_NAME} again.`;
       return undefined;
     },

@@ -477,7 +477,8 @@ test.each([
     + <h3>Face painting</h3><p>$150/hr</p>
     + <h3>Twin room</h3><p>$145 a night</p><h3>Queen room</h3><p>$165 a night</p>
     - <h3>Twin room</h3><p>$165 a night</p><h3>Queen room</h3><p>$145 a night</p>
-    - <tr><td>Grazing table</td><td>Canapés</td></tr><tr><td>$28 per head</td><td>$22 per head</td></tr>
+    + <tr><td>Grazing table</td><td>Canapés</td></tr><tr><td>$28 per head</td><td>$22 per head</td></tr>
+    - <tr><td>Grazing table</td><td>Canapés</td></tr><tr><td>$22 per head</td><td>$28 per head</td></tr>
     - Grazing tables with canapés $28 per head
     - Cleaning $90
     x Catering with a grazing table $35`,
@@ -887,10 +888,10 @@ test.each([
 
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
-  const added = "A new hot water system costs from $1,950.\nYour roof's gutters from $300.\nWas $599.";
+  const added = "Water filters cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: No verified fact backs “A new hot water system costs from $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
+    'unverified: No verified fact backs “Water filters cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
     "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
     'unverified: No verified fact backs “Was $599”. Have it put in other words, or taken out.',
   ]);

@@ -2,7 +2,6 @@ import type { GitPlace } from '../../../repositories/git-process.ts';
 import { readBlobs, sizesOf } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
-import { type Pair, standingLines } from './standing-lines.ts';
 
 /** Files that say nothing to a visitor. */
 const SILENT =
@@ -93,20 +92,28 @@ export function changedText(before: string, after: string): ChangedText {
 /** The same, but without what stands far from all changes. Null is more than can be checked. */
 function changedParts(before: string, after: string): Record<'added' | 'removed', string | null> {
   const [old, now] = [linesOf(before), linesOf(after)];
-  const standing = standingLines(old, now);
-  const isNear = (pair: Pair, at: number) =>
-    [-NEAR, NEAR].some((step) => {
-      const other = standing[at + step];
-      return other?.old !== pair.old + step || other.now !== pair.now + step;
-    });
-  const near = standing.filter((pair, at) => isNear(pair, at) && old[pair.old]!.length <= LONGEST_STANDING);
-  const partOf = (lines: readonly string[], side: keyof Pair) => {
-    const [stand, areNear] = [standing, near].map((pairs) => new Set(pairs.map((pair) => pair[side])));
-    const changed = lines.filter((_, at) => !stand!.has(at));
-    if (changed.reduce((sum, line) => sum + line.length + 1, 0) > LONGEST_CHANGE) return null;
-    return lines.filter((_, at) => !stand!.has(at) || areNear!.has(at)).join('\n');
+  const near = new Set<string>();
+  const changeOf = (lines: readonly string[], others: readonly string[]) => {
+    const left = new Map<string, number>();
+    for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
+    let length = 0;
+    for (const [at, line] of lines.entries()) {
+      const count = left.get(line) ?? 0;
+      left.set(line, count - 1);
+      if (count > 0) continue;
+      length += line.length + 1;
+      if (length > LONGEST_CHANGE) return null;
+      near.add(line);
+      for (const each of lines.slice(Math.max(at - NEAR, 0), at + NEAR + 1))
+        if (each.length <= LONGEST_STANDING) near.add(each);
+    }
+    return lines;
   };
-  return { added: partOf(now, 'now'), removed: partOf(old, 'old') };
+  const [added, removed] = [changeOf(now, old), changeOf(old, now)];
+  // A line that is read on one side has to be on the other too, or it would seem to be new.
+  const partOf = (lines: readonly string[] | null) =>
+    lines?.filter((line) => near.has(line)).join('\n') ?? null;
+  return { added: partOf(added), removed: partOf(removed) };
 }
 
 /** Blanks at the end, and thousands of them before, say nothing. */

@@ -1,7 +1,7 @@
 import { validateAbn } from '../../../facts/validate-abn.ts';
 import type { FactText } from './fact-texts.ts';
 import type { Said } from './phrases.ts';
-import { NUMBERS, wordSet } from './wording.ts';
+import { NUMBERS, wordSet } from './words.ts';
 
 /** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
@@ -30,7 +30,7 @@ const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 /** "Workmanship warranty: 7 years" in a list says all, whatever the next line is about. */
 const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[\\s:]{1,3})[\\w ()-]{1,20}\\n';
 const WARRANTY_OF = new RegExp(
-  `\\b(?!${LINE_OVER})${DURATION}['’.]?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
+  `\\b(?!${LINE_OVER})${DURATION}(?:['’]|(?<=yrs?|mths?)\\.)?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[ &,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
@@ -46,7 +46,7 @@ const REGISTERS = 'licen[cs]e[ds]?|licensee|lic|registration|accreditation|(?:ta
 const CODES = 'MVRL|MRB|BLD|LMCT|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|Arctick|AFSL|ACL|RLA|TAN|MARN';
 /** "25998 113" is one number, but not "48213 180 jobs". */
 const IN_GROUPS = '\\d{1,5}(?: \\d{3}){1,2}(?! (?!and\\b)[a-z])';
-const LICENCE_NUMBER = `(?:(?-i:[A-Z]{1,5}(?:-[A-Z])?)[ -]?)?(?:\\d{3,10}|${IN_GROUPS})(?-i:[A-Z]{0,2})`;
+const LICENCE_NUMBER = `(?:(?-i:[A-Z]{1,5}(?:-[A-Z])?)[ -]?)?(?:${IN_GROUPS}|\\d{3,10})(?-i:[A-Z]{0,2})`;
 /** What comes next would be the rest of a phone number, an ABN or a date. */
 const NUMBER_ENDS = '\\b(?![ -]?\\d{3}|-\\d\\d-)';
 /** "Lic. No. 48213", "Plumbing licence number is 48213", and in data "licence": "48213" or gas_licenceNo = '48213'. */
@@ -86,7 +86,7 @@ const PHONE = new RegExp(
 const ANY_PHONE = new RegExp(String.raw`(?<![\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
-const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
+const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
 const AMOUNTS = new RegExp(AMOUNT, 'gi');
 /** Both ends of a range are one price: "$450 to $650" or "between $450 and $650". */
 const PRICE = new RegExp(
@@ -96,6 +96,8 @@ const PRICE = new RegExp(
 /** Beside a price it only says what that includes. */
 const NO_CALLOUT_FEE =
   /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
+/** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one. */
+const FILLED_IN = /["'`(/=]\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
 /**
@@ -107,9 +109,20 @@ const PRICE_IN_SOURCE =
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
-const TIMES: Readonly<Record<string, number>> = { k: 1e3, thousand: 1e3, m: 1e6, mil: 1e6, million: 1e6 };
+/** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people". */
+const BARE_PRICE =
+  /(?<![\w.,:/-]|\b(?:to|over|under|within) )\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=\s*(?:$|[,;/]\s*[a-z]|\.\s|pp\b|(?:per|an?|each|ea)\b)|\s[a-z ]+ \d+(?:$|[ ,]))/gi;
+const TIMES: Readonly<Record<string, number>> = {
+  k: 1e3,
+  thousand: 1e3,
+  m: 1e6,
+  mil: 1e6,
+  mill: 1e6,
+  million: 1e6,
+};
 
-export const CLAIM_KINDS: readonly ClaimKind[] = [
+/** Numbers and terms, of which a business has few. */
+export const NUMBER_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
     factKeys: ['abn'],
@@ -180,44 +193,42 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
       lifetime term terms written cover covers covered coverage back backed mind peace one two three four five six seven eight
       nine ten eleven twelve long period minimum least`),
   },
-  {
-    category: 'price',
-    factKeys: ['prices', 'callout_fee'],
-    find: (text) =>
-      [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
-        .flatMap((pattern) =>
-          said(text, pattern, (found, before) => {
-            // In programs, "$1" is what a pattern found.
-            const isPart = /^\$\d$/.test(found[0]) && /replace\w*\([^\n]*$/.test(before);
-            return isPart ? null : amountOf(found);
-          }),
-        )
-        .concat(noFees(text))
-        .sort(byPlace),
-    stated({ key, label, text }) {
-      const none = noFees(text);
-      if (none.length > 0) return none;
-      // "Free in business hours, $180 after hours" is held against its amount.
-      const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
-      if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
-        return said(text, free, () => '0');
-      const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
-      const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
-      return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
-    },
-    // Owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}.
-    guessed({ key, text }) {
-      const isCount = COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''));
-      const [, amount] =
-        /^(?:from )?(\d[\d,]*(?:\.\d{1,2})?)(?: (?:per|an?) [a-z]+| each)?$/i.exec(text.trim()) ?? [];
-      return amount && !isCount ? said(`$${amount}`, PRICE, amountOf) : [];
-    },
-    common:
-      wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
-      lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
-      list standard basic normal usual max between up pay pays cent cents bill`),
-  },
 ];
+
+export const PRICES: ClaimKind = {
+  category: 'price',
+  factKeys: ['prices', 'callout_fee'],
+  find: (text) =>
+    [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
+      .flatMap((pattern) =>
+        said(text, pattern, (found, before) => {
+          const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(`${before}${found[0]}`);
+          return isPlace ? null : amountOf(found);
+        }),
+      )
+      .concat(noFees(text))
+      .sort(byPlace),
+  stated({ key, label, text }) {
+    const none = noFees(text);
+    if (none.length > 0) return none;
+    // "Free in business hours, $180 after hours" is held against its amount.
+    const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
+    if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
+      return said(text, free, () => '0');
+    const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
+    const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
+    return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
+  },
+  // Owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}.
+  guessed({ key, text }) {
+    if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
+    return said(text, BARE_PRICE, ([amount]) => amountOf([amount] as unknown as RegExpExecArray));
+  },
+  common:
+    wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
+      lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
+      list normal usual max between up pay pays cent cents bill hour hourly`),
+};
 
 export function isNamedAbn(before: string): boolean {
   return /\bA\.?B\.?N\b/i.test(before.slice(-20));

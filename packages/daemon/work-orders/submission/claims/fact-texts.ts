@@ -54,7 +54,7 @@ function textsOf(factKey: string, key: string, value: unknown, label = ''): Fact
 function labelsIn(value: unknown): string {
   if (value === null || typeof value !== 'object') return '';
   return Object.values(value)
-    .filter((each) => typeof each === 'string' && /^[^\d$]{1,60}$/.test(each))
+    .filter((each) => typeof each === 'string' && /^(?!.*\d{3})[^$]{0,60}[a-z]{3}[^$]{0,60}$/i.test(each))
     .map((each) => readable(each).trim())
     .join(', ');
 }

@@ -1,15 +1,5 @@
-import { knownNames } from './known-names.ts';
-import type { LinedText } from './lined-text.ts';
-import {
-  type Alone,
-  type Kind,
-  namesAround,
-  namingWordsIn,
-  PIECE_ENDS,
-  wordsAround,
-} from './names-around.ts';
-import { speaksOfPlace } from './suburb-names.ts';
-import { CASES, tellingWords } from './wording.ts';
+import type { Page } from './page.ts';
+import type { PageLine } from './page-lines.ts';
 
 /** Something that a text says, where it stands. */
 export interface Said {
@@ -21,193 +11,195 @@ export interface Said {
   end: number;
 }
 
-/** What is written with one of the things that a text says. */
-export interface Phrase {
-  /**
-   * The line, or the part of a sentence, that it stands in: "hot water from $1,850". Where a price stands alone, the
-   * heading or label that names it comes first: "Hot water: $1,850".
-   */
-  text: string;
-  /** What of that stands before it, and what behind it. */
+/** The same with the words that belong to it: those that stand nearer to it than to another one. */
+export interface Phrase extends Said {
+  /** Its part of a sentence or line, as far as it stands before it, and behind it. */
   before: string;
   behind: string;
-  /** What its own line or part of a sentence speaks of. */
-  ownWords: ReadonlySet<string>;
-  /** The same with the words of what names it, where it stands alone. */
-  words: ReadonlySet<string>;
-  /** Those of the one before it in the same sentence: in "Queen mattress $90, king $105" both are mattresses. */
-  wordsBefore: ReadonlySet<string>;
-  /** Its name is marked as one, or known to the facts. */
-  isNamed: boolean;
-  /** It stands below other words than its name, which may only be a part of what it is for: it contradicts no fact. */
-  isGuess: boolean;
+  /** Where it stands alone, the lines that may name it, the likeliest first. */
+  labels: readonly string[];
+  /** The sentence that it answers or refers back to. */
+  question: string;
+  /** Further lines of its entry. */
+  around: readonly string[];
+  /** What stands over it, and over others too. */
+  heading: string;
 }
 
-/** Pages are often stored as one line. */
-const NEAR = 240;
-const SPLITS = /,|\((?![^()]*\))|&|\/|\b(?:and|or|plus|then|but)\b/gi;
-/** "Mobile:" or "After hours:" right before a number is its own, with no comma before it either. */
-const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
-/** With nothing but these, a number or a term stands alone. */
-const OF_A_FIELD =
-  /\b(?:content|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
-/** What comes behind it tells more, or of something else. */
-export const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
-/** "Per head" and "/m²" tell how much of a thing a price buys, and not of which. */
-const PER = /^(?:[ ,]*(?:(?:\/|per\b|an?\b) ?[a-z]+|(?:AUD|each|(?:monthly|yearly)(?! [a-z])|pp|p\/h)\b))+/i;
+/** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
+const ENDS =
+  /[\n;|•·!?{}]|(?<!\b(?:lic|nos?|inc|incl|excl|approx|ph|tel|mob|vs|min|max|hrs?|yrs?|st|pty|ltd))\.(?=\s|["'<]|$)/gi;
+/** In characters: pages are often stored as one line. */
+const LONGEST = 240;
+/** What sets apart the words between two things in one sentence, the widest first. */
+const SIGNS = [
+  /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$/g,
+  /[,;(]| - /g,
+  /[&/+]|\b(?:and|but|or|plus|then)\b/gi,
+];
 
-/** What "field_price" or "subheader" are called besides tells nothing of what the price is for. */
-const PRICE_FIELD =
-  /^\s*["']?[\w@:.$[\]-]*(?:price|header)[\w\]-]*["']?\s?[:=]>?\s?["'`{]?\$?[\d,.]+["'`}]?\s*$/i;
-
-/**
- * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
- * $1,850" each price has its own. What stands alone is named by what stands around it.
- */
-export function phrasesOf(lined: LinedText, said: readonly Said[], kind: Kind): Phrase[] {
-  const { text } = lined;
-  const isPrice = kind.category === 'price';
-  const pieces = piecesOf(text, said, kind);
-  const alone = pieces.map((piece, at): Alone | null => {
-    const { from, to, start, end, isFurther, words, subject } = piece;
-    const isAlone = isPrice
-      ? (isFurther ? words : subject).size === 0 &&
-        !areInRow(lined, pieces[at - 1], piece) &&
-        !areInRow(lined, piece, pieces[at + 1])
-      : !/[a-z]{2}/i.test(`${text.slice(from, start)} ${text.slice(end, to)}`.replaceAll(OF_A_FIELD, ''));
-    return isAlone
-      ? {
-          value: said[at]!.value,
-          line: lined.lineAt(start),
-          from,
-          to,
-          after: Math.max(from - NEAR, said[at - 1]?.end ?? 0),
-          before: Math.min(to + NEAR, pieces[at + 1]?.from ?? text.length),
-        }
-      : null;
-  });
-  const names = isPrice
-    ? namesAround(
-        lined,
-        alone.filter((each) => each !== null),
-        kind,
-      )
-    : new Map<number, string>();
-  const knownNameOf = knownNames(lined, said, kind);
-  let wordsBefore: ReadonlySet<string> = new Set();
-  return pieces.map((piece, at) => {
-    const { start, end } = said[at]!;
-    const { isFurther, subject } = piece;
-    let { from, to, words } = piece;
-    const above = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0), from);
-    const branch = kind.category === 'phone' && words.size === 0 ? placeAbove(above) : '';
-    const its = alone[at];
-    const marked = its && names.get(its.line);
-    const hasSubject = (isFurther ? words : subject).size > 0;
-    const isField =
-      PRICE_FIELD.test(text.slice(from, to)) &&
-      !kind.knownNames?.some((name) => name.isSubsetOf(piece.words));
-    const known = isPrice && !marked && (isField || !hasSubject) ? knownNameOf(at) : '';
-    if (known && isField) [from, to, words] = [start, end, new Set()];
-    const around = its && !marked ? wordsAround(lined, its, kind) : '';
-    const others = tellingWords(`${text.slice(piece.from, from)} ${around}`, kind.common);
-    const name = branch || marked || known || around;
-    const heading = branch || (isPrice && name) ? `${name}: ` : '';
-    const shared = isFurther ? wordsBefore : new Set<string>();
-    // "Call-out $89, or $180 after hours" speaks of one thing twice.
-    const ownWords = words.size > 0 && words.isSubsetOf(CASES) ? words.union(shared) : words;
-    wordsBefore = ownWords;
-    const [before, behind] = [text.slice(from, start), text.slice(end, to)];
-    return {
-      text: (heading + text.slice(piece.from, piece.to)).replaceAll(/\s+/g, ' ').trim(),
-      before: (heading + before).trim(),
-      behind: behind.trim(),
-      ownWords,
-      // "Nothing on top" behind a price is no part of what it is for.
-      words:
-        ownWords.size > 0
-          ? (marked ? ownWords.intersection(CASES) : ownWords).union(tellingWords(name, kind.common))
-          : namingWordsIn(`${name}: ${text.slice(from, to)}`, kind),
-      wordsBefore: shared,
-      isNamed: Boolean(marked || known),
-      isGuess: known !== '' && !others.isSubsetOf(tellingWords(known, kind.common)),
-    };
-  });
+/** Whether words tell what something is, and what can do so where nothing else does: "30 minutes", "Standard". */
+export interface Naming {
+  speaks(text: string): boolean;
+  canName(text: string): boolean;
+  /** "It's $89" speaks of what the sentence before does. */
+  refersBack: boolean;
 }
 
-/** Under names that stand side by side, nobody can tell which of the prices below is whose. */
-function areInRow(lined: LinedText, one: Piece | undefined, next: Piece | undefined): boolean {
-  const { text, lines } = lined;
-  if (one?.subject.size !== 0 || next?.subject.size !== 0) return false;
-  // What comes behind a card is none of its prices.
-  const isBehindBox = lines[lined.lineAt(next.start)]!.level < lines[lined.lineAt(one.start)]!.level;
-  return !isBehindBox && !/[a-z]/i.test(text.slice(one.end, next.start));
+/** What belongs to each of several things in a text, in its order. */
+export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Phrase[] {
+  const { speaks } = naming;
+  const { text, lines } = page;
+  const parts = partsOf(text, said, naming);
+  const places = said.map(({ start }) => page.lineAt(start));
+  const phrases: Phrase[] = [];
+  // A label that is no name of one thing stands over all that comes below.
+  const headings: PageLine[] = [];
+  const names = new Set<PageLine>();
+  let [question, read] = ['', 0];
+  for (const [at, each] of said.entries()) {
+    const { from, to, isFurther } = parts[at]!;
+    const place = places[at]!;
+    const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
+    for (; read < place; read += 1) {
+      const line = lines[read]!;
+      if (line.isLabel && !names.has(line)) headings.push(line);
+    }
+    const own = `${before}$${behind}`;
+    const isAlone = !speaks(own);
+    const last = phrases.at(-1);
+    if (!isFurther) question = sentenceBefore(text, from, naming.refersBack && !naming.canName(own));
+    let labels: readonly string[] = [];
+    let around: readonly string[] = [];
+    if (isAlone && isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
+    else if (question && !naming.canName(own)) {
+      // "A microchip is $35 with the desexing. On its own it's $55."
+      const subject = last && question.includes(last.before.trim()) ? last.before : '';
+      if (speaks(subject)) question = subject;
+      labels = [question];
+    } else if (isAlone && !question) {
+      const first = at === 0 ? 0 : widestGap(lines, places[at - 1]!, place);
+      const end = at === said.length - 1 ? lines.length : widestGap(lines, place, places[at + 1]!);
+      const entry = entryOf(lines, place, first, end, naming);
+      if (entry.label) names.add(entry.label);
+      if (names.has(headings.at(-1)!)) headings.pop();
+      labels = entry.labels;
+      around = entry.others;
+    }
+    const heading = headings.at(-1)?.text ?? '';
+    phrases.push({ ...each, before, behind, labels, question, around, heading });
+  }
+  return phrases;
 }
 
-/** The place of the branch on whose card a number stands, which may have its address and hours in between. */
-function placeAbove(above: string): string {
-  return above.split(PIECE_ENDS).findLast(speaksOfPlace)?.trim() ?? '';
+/** The question that a sentence answers or, where that only refers to it, whatever the line says before. */
+function sentenceBefore(text: string, from: number, isReferred: boolean): string {
+  const before = text.slice(Math.max(from - LONGEST, 0), from);
+  const [, sentences = '', end] = /^(.*?)([?.!;])["'*]*\s*$/s.exec(before) ?? [];
+  const isRight = end === '?' || (isReferred && end !== undefined && !before.endsWith('\n'));
+  return isRight ? `${sentences.split(ENDS).at(-1)!.trim()}${end}` : '';
 }
 
-/** The part of a line or sentence that speaks of one of the things said in it. */
-interface Piece {
+interface Part {
   from: number;
   to: number;
-  /** Where the thing itself stands in it, a price with its "per head". */
-  start: number;
-  end: number;
-  /** Another one comes before it in the same sentence or line. */
+  /** Another one comes before it in the same sentence. */
   isFurther: boolean;
-  /** What it speaks of. */
-  words: ReadonlySet<string>;
-  /** The same without the thing itself. */
-  subject: ReadonlySet<string>;
 }
 
-function piecesOf(text: string, said: readonly Said[], { category, common }: Kind): Piece[] {
-  const pieces = said.map(({ start, end: written }) => {
-    const [per = ''] = (category === 'price' && PER.exec(text.slice(written, written + 40))) || [];
-    const end = written + per.length;
-    return { from: pieceStart(text, start), to: pieceEnd(text, end), start, end, isFurther: false };
+/** The part of a sentence or line that belongs to each. */
+function partsOf(text: string, said: readonly Said[], { speaks, canName }: Naming): Part[] {
+  const parts = said.map(({ start, end }) => {
+    const lead = text.slice(Math.max(start - LONGEST, 0), start);
+    const last = [...lead.matchAll(ENDS)].at(-1);
+    const rest = text.slice(end, end + LONGEST);
+    const next = rest.search(ENDS);
+    return {
+      from: start - lead.length + (last ? last.index + 1 : 0),
+      to: end + (next === -1 ? rest.length : next),
+      isFurther: false,
+    };
   });
-  // In "Call-out $89, hot water $1,850" the words between two amounts speak of the second, in "$89 call-out, $1,850 hot
-  // water" of the first. Which it is, the first amount of a piece tells.
-  let areLabelsFirst = false;
-  for (const [at, piece] of pieces.entries()) {
-    const before = pieces[at - 1];
-    const { start } = piece;
-    const endBefore = before?.end ?? 0;
-    if (!before || endBefore <= piece.from) {
-      const isTold = (part: string) => tellingWords(part, common).size > 0;
-      // In "$89, nights and weekends $180" the first has no words at all.
-      const [behind] = text.slice(piece.end, piece.to).split(',');
-      areLabelsFirst = isTold(text.slice(piece.from, start)) || !isTold(behind!);
+  // "Call-out $89, hot water $1,850" or "$89 call-out, $1,850 hot water": that tells the first of a sentence.
+  let areNamesFirst = true;
+  for (const [at, part] of parts.entries()) {
+    const { start, end } = said[at]!;
+    const [before, last] = [parts[at - 1], said[at - 1]];
+    if (!before || !last || last.end <= part.from) {
+      const lead = text.slice(part.from, start);
+      areNamesFirst = speaks(lead) || canName(lead) || !speaks(text.slice(end, part.to).split(',')[0]!);
       continue;
     }
-    const between = text.slice(endBefore, start);
-    const splits = [...between.matchAll(SPLITS)].map(({ index }) => index);
-    const split = areLabelsFirst ? splits[0] : splits.at(-1);
-    const cut = endBefore + (split ?? (areLabelsFirst ? 0 : between.search(LABEL_OR_END)));
+    const cut = last.end + cutOf(text.slice(last.end, start), areNamesFirst);
     before.to = cut;
-    piece.from = cut;
-    piece.isFurther = true;
+    part.from = cut;
+    part.isFurther = true;
   }
-  return pieces.map((piece) => ({
-    ...piece,
-    words: tellingWords(text.slice(piece.from, piece.to), common),
-    subject: tellingWords(text.slice(piece.from, piece.start), common).union(
-      tellingWords(text.slice(piece.end, piece.to).split(ASIDE)[0]!, common).difference(CASES),
-    ),
-  }));
+  return parts;
 }
 
-export function pieceStart(text: string, at: number): number {
-  const from = Math.max(at - NEAR, 0);
-  const last = [...text.slice(from, at).matchAll(PIECE_ENDS)].at(-1);
-  return last ? from + last.index + 1 : from;
+/** Where the words between two things part: at the widest sign. */
+function cutOf(between: string, areNamesFirst: boolean): number {
+  const open = between.replaceAll(/\([^()]*\)/g, (inner) => ' '.repeat(inner.length));
+  // "Windows ($8 each), oven ($60)"
+  if (open.includes(')')) return open.indexOf(')') + 1;
+  for (const sign of SIGNS) {
+    const places = [...open.matchAll(sign)].map(({ index }) => index);
+    if (places.length > 0) return areNamesFirst ? places[0]! : places.at(-1)!;
+  }
+  return areNamesFirst ? 0 : between.length;
 }
 
-function pieceEnd(text: string, at: number): number {
-  const next = text.slice(at, at + NEAR).search(PIECE_ENDS);
-  return next === -1 ? Math.min(at + NEAR, text.length) : at + next;
+/** The line with which the text between two others turns to the second one: the one that is set apart most. */
+function widestGap(lines: readonly PageLine[], one: number, other: number): number {
+  let widest = Math.min(one + 1, other);
+  for (let line = widest + 1; line <= other; line += 1)
+    if (lines[line]!.gap > lines[widest]!.gap) widest = line;
+  return widest;
+}
+
+/**
+ * What may name something that stands alone in its line: the heading above, and lines that stand nearer than that. How near
+ * one is, the widest gap on the way tells. The others in reach tell more of it.
+ */
+function entryOf(
+  lines: readonly PageLine[],
+  place: number,
+  first: number,
+  end: number,
+  { speaks, canName }: Naming,
+): { label?: PageLine | undefined; labels: string[]; others: string[] } {
+  const near: { line: PageLine; at: number; distance: number }[] = [];
+  const look = (at: number, distance: number) => {
+    const line = lines[at]!;
+    if (canName(line.text)) near.push({ line, at, distance });
+  };
+  for (let at = place - 1, distance = 0; at >= first; at -= 1) {
+    distance = Math.max(distance, lines[at + 1]!.gap);
+    look(at, distance);
+  }
+  // What comes behind it belongs to it as far as all this is set apart from what comes before.
+  const reach = Math.max(...lines.slice(Math.max(first, place - 40), place + 1).map(({ gap }) => gap));
+  for (let at = place + 1, distance = 0; at < end; at += 1) {
+    distance = Math.max(distance, lines[at]!.gap);
+    if (distance >= reach) break;
+    look(at, distance);
+  }
+  const { row, column } = lines[place]!;
+  if (canName(column)) {
+    // In a table, the head of the row and that of the column name it together.
+    let head = place;
+    while (lines[head - 1]?.row === row) head -= 1;
+    return { labels: [head < place ? `${lines[head]!.text} ${column}` : column], others: [] };
+  }
+  const label = near.find(({ line }) => line.isLabel);
+  const telling = near.filter(({ line }) => speaks(line.text));
+  const nearer = (telling.length > 0 ? telling : near)
+    .filter(({ distance }) => !label || distance < label.distance)
+    .sort((one, other) => one.distance - other.distance || one.at - other.at);
+  return {
+    label: label?.line,
+    labels: [...(label ? [label] : []), ...nearer].map(({ line }) => line.text),
+    others: near.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
+  };
 }

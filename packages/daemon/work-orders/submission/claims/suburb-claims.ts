@@ -28,7 +28,7 @@ const IN_TOWN = new RegExp(
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
 const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
-  /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
+  /^(?:Australia|Google|Licen[cs]e|Licensed|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
 
 /** Headings write these with a capital letter too: "Serving Fremantle Since 2001", "Plumbers in Perth Metro". */
 const AFTER_NAME =
@@ -127,15 +127,20 @@ const BEFORE = '(?:north|south|east|west|upper|lower|new|mount|port|point|lake)'
 const AFTER =
   '(?:north|south|east|west|beach|creek|downs|gardens|grove|heights|hill|hills|lakes|park|point|springs|vale|valley)';
 
+const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
+
 /** Whether a record that names places, as in a list or an address, names this one. */
 export function namesPlace(record: string, claimed: string): boolean {
-  if (/\b(?:no(?!\.? ?\d)|not|never|except|excluding|outside)\b|n['’]t\b/i.test(record)) return false;
-  // Commas part "Perth, North Fremantle".
-  return record
-    .split(/[,;/&\n]|\band\b/)
-    .some((part) =>
-      new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(comparedPlace(part)),
-    );
+  return (
+    record
+      .split(/(?<=\.)\s/)
+      .filter((sentence) => !DENIES.test(sentence))
+      // Commas part "Perth, North Fremantle", and a colon "Inner West: Newtown".
+      .flatMap((sentence) => sentence.split(/[,;:/&\n]|\band\b/))
+      .some((part) =>
+        new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(comparedPlace(part)),
+      )
+  );
 }
 
 /** The cities that the places in a record are suburbs of: who works in Fremantle works in Perth. */

@@ -1,0 +1,236 @@
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
+import type { ClaimKind } from './claim-kinds.ts';
+import { factTexts } from './fact-texts.ts';
+import { plainPage } from './page.ts';
+import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
+import { speaksOfPlace } from './suburb-names.ts';
+import { tellingWords, WHICH, wordSet } from './words.ts';
+
+export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
+
+/** A phone number, licence, ABN or warranty on a page. */
+export interface Claim extends Phrase {
+  /** Its label with its own part of a sentence. */
+  text: string;
+  /** What that speaks of. */
+  words: ReadonlySet<string>;
+  /** The same without the label. */
+  ownWords: ReadonlySet<string>;
+  /** The values of those that stand near it. */
+  beside: ReadonlySet<string>;
+}
+
+/** What a fact says, and of what. */
+interface Statement {
+  factKey: string;
+  value: string;
+  text: string;
+  /** Its key and what stands around its value, as they are written. */
+  about: string;
+  words: ReadonlySet<string>;
+}
+
+const DENIED = /\b(?:not|never|without)\b|\bno\b(?![\s.:#]*$)|n['’]t\b|\bwas$/i;
+const NO_WARRANTY = /\bno\b/i;
+
+/** What the facts say that claims of a kind can be held against. */
+export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
+  return factTexts(facts).flatMap((fact) =>
+    phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
+      // "No lifetime warranties" states none, but "Licence No. 48213" does.
+      .filter(
+        ({ before }) => !DENIED.test(before) && !(kind.category === 'warranty' && NO_WARRANTY.test(before)),
+      )
+      .map(({ value, extracted, before, behind }) => {
+        const about = `${fact.key} ${fact.label} ${before} ${extracted} ${behind}`;
+        return { factKey: fact.factKey, value, text: fact.text, about, words: wordsFor(kind, about) };
+      }),
+  );
+}
+
+export function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
+  const found = kind.find(page.text);
+  return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
+    const { before, behind, labels, extracted } = phrase;
+    const [label = ''] = labels;
+    const own = `${before} ${extracted} ${behind}`;
+    return {
+      ...phrase,
+      text: label ? `${label}: ${own}` : own,
+      words: wordsFor(kind, `${label} ${own}`),
+      ownWords: wordsFor(kind, own),
+      beside: new Set(
+        found
+          .slice(Math.max(at - 3, 0), at + 4)
+          .filter(({ start }) => Math.abs(start - phrase.start) < 200)
+          .map(({ value }) => value),
+      ),
+    };
+  });
+}
+
+function namingOf(kind: ClaimKind): Naming {
+  const speaks = (text: string) => wordsFor(kind, text).size > 0;
+  return { speaks, canName: speaks, refersBack: false };
+}
+
+function wordsFor({ common }: ClaimKind, text: string): ReadonlySet<string> {
+  return tellingWords(text, common).difference(WHICH);
+}
+
+/**
+ * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
+ * is wrong, so it takes words that speak of what the fact speaks of, and of nothing besides.
+ */
+export function judgeNumber(kind: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
+  const { category } = kind;
+  const named = namedBy(category === 'licence' ? claim.ownWords : claim.words, statements);
+  const backing = backingOf(category, claim, statements, named);
+  if (backing)
+    return { status: 'verified', matchedFactKey: backing.factKey, detail: 'It matches the verified fact.' };
+  const contradicted = contradictedBy(category, claim, statements, named);
+  if (contradicted) {
+    const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
+    return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
+  }
+  const other = category !== 'warranty' && statements.find(({ value }) => value === claim.value);
+  const detail = other
+    ? `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`
+    : '';
+  return { status: 'unverified', matchedFactKey: null, detail };
+}
+
+/** The statements that some words are about, those with most of them in common. */
+function namedBy(said: ReadonlySet<string>, statements: readonly Statement[]): readonly Statement[] {
+  const inCommon = ({ words }: Statement) => words.intersection(said).size;
+  const most = Math.max(...statements.map(inCommon));
+  return most > 0 ? statements.filter((each) => inCommon(each) === most) : [];
+}
+
+function backingOf(
+  category: ClaimKind['category'],
+  claim: Claim,
+  statements: readonly Statement[],
+  named: readonly Statement[],
+): Statement | undefined {
+  const says = ({ value }: Statement) => isSame(category, value, claim.value);
+  const own = statements.find(says);
+  if (category === 'abn' || !own) return own;
+  if (category === 'warranty') {
+    const { words } = claim;
+    if (!words.isDisjointFrom(GOODS)) {
+      const backing = named.filter((each) => says(each) && !each.words.isDisjointFrom(GOODS));
+      // "5 years on panels and inverters" takes both.
+      const covered = new Set(backing.flatMap((each) => [...each.words]));
+      return words.intersection(GOODS.union(ALL_IT_DOES)).isSubsetOf(covered) ? backing[0] : undefined;
+    }
+    if (named.length > 0) return named.every(says) ? named[0] : undefined;
+    // Without a word of what it is on, it is the warranty on the work.
+    return claim.ownWords.isSubsetOf(OWN_WORK)
+      ? statements.find(
+          (each) => says(each) && (each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES)),
+        )
+      : undefined;
+  }
+  // The letters of "EC 10234" say nothing of what it is called here.
+  const letters = wordSet(claim.value.replace(/\d.*/, ''));
+  const words = claim.words.difference(letters);
+  const about = namedBy((category === 'licence' ? claim.ownWords : words).difference(letters), statements);
+  // A main number is right for every branch, and that of one also where another is named besides.
+  const isOther = about.every(isOfBranch)
+    ? statements.filter(says).every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
+    : speaksOnlyOf(words, about);
+  // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
+  const isNamed = category === 'phone' || own.words.size > 0;
+  const isSwapped = isNamed && about.length > 0 && !about.some(says) && isOther;
+  return isSwapped || isOfAnotherTrade(claim, own) ? undefined : own;
+}
+
+function contradictedBy(
+  category: ClaimKind['category'],
+  claim: Claim,
+  statements: readonly Statement[],
+  named: readonly Statement[],
+): Statement | undefined {
+  const says = ({ value }: Statement) => isSame(category, value, claim.value);
+  if (OF_OTHERS.test(claim.text)) return undefined;
+  if ((category === 'warranty' ? named : statements).some(says)) return undefined;
+  if (named.length > 0) return speaksOnlyOf(claim.words, named) ? named[0] : undefined;
+  // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
+  const [only, another] = statements.filter((each) => each.words.size === 0);
+  if (!only || !claim.words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : new Set())) return undefined;
+  if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
+  return another || !areAlike(category, only.value, claim.value) || claim.beside.has(only.value)
+    ? undefined
+    : only;
+}
+
+/** "Some charge a call-out fee of $200" may well be true. */
+export const OF_OTHERS =
+  /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual)\b/i;
+
+function isOfBranch({ about }: Statement): boolean {
+  return speaksOfPlace(about);
+}
+
+function speaksOnlyOf(words: ReadonlySet<string>, named: readonly Statement[]): boolean {
+  return words.isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
+}
+
+const TRADES =
+  wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
+  security solar tax real motor glazing fencing concreting landscaping`);
+
+/** What a claim can name besides. In facts, a refrigeration licence is also one for air conditioning. */
+const CLAIMED_TRADES = TRADES.union(wordSet('refrigeration'));
+
+/** "Electrical licence 48213", where that is the plumbing licence. */
+function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): boolean {
+  const [nearest] = `${before} `.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)!;
+  // A locksmith has a security licence.
+  const trade = wordSet(`${nearest} ${extracted}`.replaceAll(/\blocksmiths?\b/gi, 'security')).intersection(
+    CLAIMED_TRADES,
+  );
+  return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
+}
+
+/** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
+function isSame(category: ClaimKind['category'], stated: string, claimed: string): boolean {
+  if (stated === claimed) return true;
+  if (category === 'phone') return isLocalOf(stated, claimed) || isLocalOf(claimed, stated);
+  const bare = (value: string) => value.replaceAll(/\D/g, '');
+  return (
+    category === 'licence' &&
+    bare(stated) === bare(claimed) &&
+    (stated.includes(claimed) || claimed.includes(stated))
+  );
+}
+
+const WITHOUT_AREA = /^\d{8}$/;
+export const LANDLINE = /^0[2378]\d{8}$/;
+
+function isLocalOf(local: string, whole: string): boolean {
+  return WITHOUT_AREA.test(local) && LANDLINE.test(whole) && whole.endsWith(local);
+}
+
+/** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */
+function areAlike(category: ClaimKind['category'], stated: string, claimed: string): boolean {
+  if (category === 'licence') return stated.replace(/\d.*/, '') === claimed.replace(/\d.*/, '');
+  if (category !== 'phone' || stated.slice(0, 2) === claimed.slice(0, 2)) return true;
+  const [one, other] = [stated, claimed].toSorted((a, b) => a.length - b.length);
+  return WITHOUT_AREA.test(one!) && (LANDLINE.test(other!) || WITHOUT_AREA.test(other!));
+}
+
+const ALL_IT_DOES = wordSet('work');
+/** What makers give a warranty on. */
+const GOODS =
+  wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture fixtures
+  gear heater inverter maker manufacturer material membrane motor panel part product pump shingle spare system tank tap tapware
+  tile unit valve ware`);
+/** What a business speaks of when it means all that it does. */
+const OWN_WORK =
+  wordSet(`work install repair service project replacement maintenance plumbing drain blocked drainage gas
+  electrical roofing roof gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom kitchen
+  flooring fencing decking paving concreting restoration hot water leak emergency residential commercial domestic home house
+  complete completed carry carried offer back over perth sydney melbourne brisbane adelaide canberra hobart darwin`);

@@ -49,12 +49,18 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   );
 }
 
+/** With nothing but these, a number or a term stands alone. */
+const OF_A_FIELD =
+  /\b(?:content|href|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
+
 export function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
   const found = kind.find(page.text);
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
-    const [label = ''] = labels;
     const own = `${before} ${extracted} ${behind}`;
+    const isAlone = !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
+    // A phone number can stand with its hours below the place of its branch.
+    const label = labels.find((each) => isAlone || (kind.category === 'phone' && speaksOfPlace(each))) ?? '';
     return {
       ...phrase,
       text: label ? `${label}: ${own}` : own,

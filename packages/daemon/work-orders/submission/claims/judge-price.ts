@@ -10,8 +10,15 @@ export function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgemen
   const around = wordsIn([price.question, ...price.around.filter((line) => !isSentence(line))].join(' '));
   const heading = wordsIn(price.heading);
   const weights = weightsOf(saved);
+  // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
+  const besides = wordsIn(/\b(?:free|incl\w*|no|without)\b.*/i.exec(price.behind)?.[0] ?? '');
   const possible = saved
-    .filter((fact) => fact.sort === price.sort && !areOfOtherSize(price, fact))
+    .filter(
+      (fact) =>
+        fact.sort === price.sort &&
+        !areOfOtherSize(price, fact) &&
+        (fact.name.size === 0 || !fact.name.isSubsetOf(besides)),
+    )
     .map((fact) => {
       const isPer = price.per !== '' && price.per === fact.per;
       const isCounted = isPer || isOfSize(price, fact);

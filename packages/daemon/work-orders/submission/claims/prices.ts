@@ -71,9 +71,8 @@ const PER_TIME = new RegExp(
   'i',
 );
 
-/** In data, what a field is called tells nothing of what its price is for, nor does what a text in quotes is called. */
-const FIELD =
-  /^\s*["']?(?:[\w@:.$[\]-]*(?:amount|cost|fee|price)[\w\]-]*["']?\s?[:=]|[\w-]+["']?\s?[:=]\s?(?=["'][^"'$]))/i;
+/** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
+const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
 /** How an amount that is no price is told from one, by what stands before it or behind it. */
 const SORTS: readonly (readonly [sort: string, before: RegExp, behind: RegExp])[] = [
@@ -135,7 +134,10 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
   const [written = '', ...units] = PER_TIME.exec(phrase.behind) ?? [];
   const behind = phrase.behind.slice(written.length);
   const label = called.replace(FIELD, '');
-  const said = `${topic} ${label} ${before.replace(FIELD, '')} ${behind}`;
+  const words = [topic, label, before, behind].reduce(
+    (all, part) => all.union(wordsIn(part)),
+    new Set<string>(),
+  );
   const asides = before.split(ASIDE);
   // "Skin fades, tight and tidy: $48"
   const parts = [label, ...(/:\W*$/.test(before) ? asides : asides.reverse()), ...behind.split(ASIDE)];
@@ -143,7 +145,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
   return {
     ...phrase,
     label,
-    words: wordsIn(said),
+    words,
     name: wordsIn(parts.find(NAMING.speaks) ?? parts.find(NAMING.canName) ?? ''),
     sizes: sizesOf(`${topic} ${label}`, `${before} ${behind}`),
     nearSizes: sizesOf(`${topic} ${label}`, `${before} ${behind.split(ASIDE)[0]}`),

@@ -84,7 +84,7 @@ const SAY_NOTHING = new Set([
   plus popular professional proud proudly provide provided provides quality real reliable right same see set size so some
   stand still such sure take team that the their them then there these they this those through to today together too trusted up us use very want we well what when where which while who why with within yes you your yours
   apiece begin begins lot lots
-  aria content currency data default description div duration em export false footer function heading header href html
+  aria content currency data default description div duration em export false field footer function heading header href html
   id img import item items key label li link main meta name null object paragraph section span string strong subtitle summary
   svg tbody td text th title tr true type ul url value width height br const let var schema org context question
   answer not en au`.split(/\s+/),

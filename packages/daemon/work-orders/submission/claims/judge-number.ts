@@ -58,9 +58,10 @@ export function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0])
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
-    const isAlone = !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
-    // A phone number can stand with its hours below the place of its branch.
-    const label = labels.find((each) => isAlone || (kind.category === 'phone' && speaksOfPlace(each))) ?? '';
+    // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
+    const isAlone =
+      kind.category === 'warranty' || !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
+    const label = labels.find((each) => isAlone || speaksOfPlace(each)) ?? '';
     return {
       ...phrase,
       text: label ? `${label}: ${own}` : own,

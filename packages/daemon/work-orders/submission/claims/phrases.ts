@@ -63,7 +63,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
     for (; read < place; read += 1) {
       const line = lines[read]!;
-      if (line.isLabel && !names.has(line)) headings.push(line);
+      if (line.isLabel && line.row === 0 && !names.has(line)) headings.push(line);
     }
     const own = `${before}$${behind}`;
     const isAlone = !speaks(own);

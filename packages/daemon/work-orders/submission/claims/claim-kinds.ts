@@ -225,7 +225,7 @@ export const PRICES: ClaimKind = {
     return said(text, BARE_PRICE, ([amount]) => amountOf([amount] as unknown as RegExpExecArray));
   },
   common:
-    wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
+    wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable
       lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
       list normal usual max between up pay pays cent cents bill hour hourly`),
 };

@@ -63,12 +63,13 @@ export function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgemen
   // "It" and "they" refer back, to something that has to be what the fact speaks of, as an answer has to be.
   const isAnswer = same && !same.shared.isSubsetOf(GENERAL);
   const refersBack = !wordsIn(price.label).isSubsetOf(GENERAL);
-  const isTold = isSentence(`${price.before}$${price.behind}`)
-    ? !refersBack || isAnswer
-    : price.question && isAnswer;
+  const isInSentence = isSentence(`${price.before}$${price.behind}`);
+  const isTold = isInSentence ? !refersBack || isAnswer : price.question && isAnswer;
   if (same && !isOther && (isTold || isNamed(price, around.union(heading), same.fact)))
     return { status: 'verified', matchedFactKey: same.fact.factKey, detail: 'It matches the verified fact.' };
-  if (isOther && contradicts(price, around, other.fact)) {
+  // Of a price that another fact has, a sentence may say more than was understood.
+  const isElsewhere = isInSentence && isAnswer && same.fact.factKey !== other?.fact.factKey;
+  if (isOther && !isElsewhere && contradicts(price, around, other.fact)) {
     const detail = `The verified fact says “${other.fact.text.slice(0, 200)}”.`;
     return { status: 'mismatch', matchedFactKey: other.fact.factKey, detail };
   }
@@ -143,10 +144,12 @@ function isNamed(price: Price, around: ReadonlySet<string>, fact: SavedPrice): b
 
 /** It takes the name of the fact, and nothing besides. */
 function contradicts(
-  { before, behind, words }: Price,
+  { before, behind, label, isFurther, words }: Price,
   around: ReadonlySet<string>,
   { name, isGuess }: SavedPrice,
 ): boolean {
+  // "Call-out $89, then $120 per hour" speaks of something else the second time.
+  if (isFurther && label) return false;
   const isThat = words.size > 0 && words.isSubsetOf(name) && name.isSubsetOf(words.union(around));
   return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before) && !MORE.test(behind);
 }

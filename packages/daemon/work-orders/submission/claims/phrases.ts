@@ -16,6 +16,8 @@ export interface Phrase extends Said {
   /** Its part of a sentence or line, as far as it stands before it, and behind it. */
   before: string;
   behind: string;
+  /** Another one comes before it in the same sentence. */
+  isFurther: boolean;
   /** Where it stands alone, the lines that may name it, the likeliest first. */
   labels: readonly string[];
   /** The sentence that it answers or refers back to. */
@@ -87,7 +89,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
       around = entry.others;
     }
     const heading = headings.at(-1)?.text ?? '';
-    phrases.push({ ...each, before, behind, labels, question, around, heading });
+    phrases.push({ ...each, before, behind, isFurther, labels, question, around, heading });
   }
   return phrases;
 }

@@ -62,10 +62,7 @@ const FOR_PROGRAMS = /^["']?(?:id|key|icon|image|slug|src|type|url|href)["']?\s?
 
 const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|year|yr)';
 /** How much of a thing it buys tells nothing of which: "$28 per head". */
-const PER = new RegExp(
-  `(?:/\\s?|\\b(?:per|an?|each|every) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b`,
-  'gi',
-);
+const PER = new RegExp(`(?:/\\s?|\\b(?:per|an?) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b`, 'gi');
 const PER_TIME = new RegExp(
   `^[\\s,]*(?:AUD )?(?:/\\s?|(?:per|an?|each|every) )${TIME}\\b|^\\s?${TIME}ly\\b`,
   'i',
@@ -105,7 +102,7 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
       const topic = wordsIn(called);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const isOnly = stated.length === 1 && topic.size > 0;
-      const name = topic.union(isOnly ? wordsIn(phrase.before) : price.name);
+      const name = isOnly ? topic : topic.union(price.name);
       const per = price.per || (/\b(hour|night|week|month|year)ly\b/.exec(called)?.[0]?.[0] ?? '');
       const own = sizesIn(phrase.before);
       const isSize =

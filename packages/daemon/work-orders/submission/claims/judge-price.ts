@@ -58,7 +58,9 @@ export function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgemen
   // A word, a size or its whole name has to speak of it.
   const isCalled = ({ shared, besides, isCounted }: Fit) =>
     isCounted || besides === 0 || !shared.isSubsetOf(GENERAL);
-  const other = best(possible.filter((fit) => !isSame(price, fit.fact) && isCalled(fit)));
+  const other = best(
+    possible.filter((fit) => !isSame(price, fit.fact) && isCalled(fit) && fit.fact.isExtra === price.isExtra),
+  );
   const isOther = other && (!same || isBetter(other, same));
   // "It" and "they" refer back, to something that has to be what the fact speaks of, as an answer has to be.
   const isAnswer = same && !same.shared.isSubsetOf(GENERAL);
@@ -130,8 +132,6 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number> | undefined {
 
 /** "With the oven that makes $380" tells a sum. */
 const SUM = /\b(?:so|altogether|comes? to|makes?|together|total)\b/i;
-/** These amounts come on top of another price. */
-const MORE = /^[\s+]*(?:more|extra|gst|on top|surcharge)\b/i;
 
 /** In a list, a price has the name of the fact. What surrounds it has to tell more of "Standard" and "30 minutes". */
 function isNamed(price: Price, around: ReadonlySet<string>, fact: SavedPrice): boolean {
@@ -144,14 +144,14 @@ function isNamed(price: Price, around: ReadonlySet<string>, fact: SavedPrice): b
 
 /** It takes the name of the fact, and nothing besides. */
 function contradicts(
-  { before, behind, label, isFurther, words }: Price,
+  { before, label, isFurther, isExtra, words }: Price,
   around: ReadonlySet<string>,
   { name, isGuess }: SavedPrice,
 ): boolean {
   // "Call-out $89, then $120 per hour" speaks of something else the second time.
   if (isFurther && label) return false;
   const isThat = words.size > 0 && words.isSubsetOf(name) && name.isSubsetOf(words.union(around));
-  return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before) && !MORE.test(behind);
+  return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before) && !isExtra;
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */

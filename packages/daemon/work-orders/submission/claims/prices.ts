@@ -21,6 +21,8 @@ export interface Price extends Phrase {
   per: string;
   /** What else than a price the amount is: "off" in "$50 off". */
   sort: string;
+  /** It comes on top of another price. */
+  isExtra: boolean;
 }
 
 /** A saved price. */
@@ -123,6 +125,8 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   });
 }
 
+const EXTRA = /^[\s+]*(?:add[ -]?on|each extra|extra|gst|more|on top|surcharge)\b/i;
+
 /** What it parts speaks of something else, or tells more. */
 const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|without)\b/i;
 
@@ -149,6 +153,10 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     // "Wk" and "week" begin alike.
     per: units.find((unit) => unit !== undefined)?.[0]?.toLowerCase() ?? '',
     sort: sort?.[0] ?? '',
+    isExtra:
+      /(?:\+|\b(?:add|adds|additional|another|extra)) ?$/i.test(before) ||
+      EXTRA.test(behind) ||
+      /\b(?:extra|surcharge)\b/.test(topic),
   };
 }
 

@@ -3,7 +3,7 @@ import { inOneWay, NUMBERS, stem } from './words.ts';
 /** How many of what: two bedrooms, 6.6 kW. Times are minutes, and what a number counts may not be said. */
 export type Sizes = ReadonlyMap<string, ReadonlySet<number>>;
 
-const NUMBER = `\\d+(?:\\.\\d+)?|${NUMBERS.slice(1).join('|')}`;
+const NUMBER = `\\d+(?:\\.\\d+)?|(?:${NUMBERS.slice(1).join('|')})\\b`;
 const SIZE = new RegExp(
   `(?<![\\w$.,/])(${NUMBER})(?:\\s?(?:-|to|or)\\s?(${NUMBER}))?(?:[\\s-]*([a-z]+3?))?(?! ?[ap]m\\b|/\\d)`,
   'g',

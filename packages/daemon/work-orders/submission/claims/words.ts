@@ -1,5 +1,6 @@
 /** Words that are written in several ways, and several that mean the same on the pages of a trade. */
 const ONE_WORD: readonly (readonly [RegExp, string])[] = [
+  [/(?<=\d)(?=(?:hrs?|[a-z]{3,})\b)/g, ' '],
   // "Call out now" asks for a call.
   [/\bcall(?:-| us )?\s?out (?:now|today|any ?time|us|our|your|the)\b/g, ' '],
   [/\bbook (?=(?:for|here|in|now|online|today|your)\b)/g, ' '],
@@ -19,8 +20,8 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
   [/\b(annual|month|week|year)ly\b/g, '$1'],
+  [/\byrs?\b/g, 'year'],
   [/\b(?:mob|cell)\b/g, 'mobile'],
-  [/(?<=\d)(?=(?:days?|hours?|hrs?|mins?|minutes?)\b)/g, ' '],
   [/\b(?:minutes?|mins?)\b/g, 'minute'],
   [/\bhalf an hour\b|\bhalf[\s-]hours?\b/g, '30 minute'],
   [/\b(?:an?|one) hour and a half\b/g, '90 minute'],

@@ -76,6 +76,8 @@ test('on a site without code, an agent hands in the whole text, which the owner 
   await page.getByText('No submission yet. Ask a coding agent to carry it out.').waitFor();
   const order = { workOrderId: workOrder.id };
   const { use } = await connectedAgent(world, 'Ada');
+  const empty = await use('work_order_submit', { ...order, summary: ' ' });
+  expect(empty).toMatchObject({ isError: true, answer: { details: { field: 'summary' } } });
   const summary = `https://acme.example/gas\n\n# Gas\n\n${'We mend old heaters.\n'.repeat(2_000)}End`;
   await use('work_order_submit', { ...order, summary });
   const { answer } = await use('wait', { ...order, sinceStatus: 'submitted' });

@@ -65,6 +65,7 @@ export async function submitOrder(
   if (caller.role !== 'owner') assertPreviewOnSite(stores.workspace, input);
   const prUrl = input.prUrl ? pullRequestAddress(input.prUrl) : null;
   const { change, outOfScope } = await readWork(service, mayBeSubmitted(stores, id, caller), input);
+  if (!change && !summary) throw noText();
 
   // Others may have done something with the order while its repository was read.
   const { order } = mayBeSubmitted(stores, id, caller);
@@ -174,6 +175,16 @@ async function readWork(
 
 function canBeListed({ files }: SubmittedChange): boolean {
   return files.reduce((length, { path }) => length + path.length, 0) <= LONGEST_FILE_LIST;
+}
+
+/** Without code, the text is all that can go live, and all that can be checked. */
+function noText(): AppError {
+  return new AppError(
+    'invalid_input',
+    'There is no text in what was submitted, and the site has no code folder.',
+    { field: 'summary' },
+    'Hand in the whole new text of the pages as the summary.',
+  );
 }
 
 function refused(outOfScope: string[]): AppError {

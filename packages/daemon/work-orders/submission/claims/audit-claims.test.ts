@@ -196,8 +196,11 @@ const FALSE = `Plumbing licence 77001
   Blocked drain and call-out $89
   <tr><th>Blocked drain</th><th>Call-out</th></tr><tr><td>$89</td><td>$165</td></tr>
   Hot water systems from $990 after government rebates
+  After the rebate, hot water systems cost $990
+  Hot water systems from $990, STCs deducted
   7 years warranty on parts and 2 years on labour
   10-year warranty on hot water parts and labour
+  2-year warranty on parts and labour
   Our licence for plumbing is 99999
   Licensed locksmith 99999
   <tr><td>Call-out</td><td>$165</td></tr><tr><td>Blocked drain</td><td>$89</td></tr>
@@ -246,6 +249,7 @@ const NO_CLAIMS = `Plumbers in Action
   Serving Families Since 2001
   Claim up to $1,400 in government rebates
   The government gives $1,400 towards a heat pump
+  Save with a government rebate of $1,400
   Fines of up to $25,000 apply to unlicensed work
   Over 25 years in business, rated 4.9 stars from 312 reviews
   Licensed plumbers with 5000 happy customers
@@ -257,6 +261,7 @@ const NO_CLAIMS = `Plumbers in Action
   { price: 9 * hours }
   "license": "Apache-2.0"
   registration: '2026-02-01'
+  <svg><path d="M13 4 5 6 7 8"/></svg>
   Our team: Preston, Hamilton and Warwick
   <h2>Areas we service</h2><p>Kitchens, Bathrooms</p>`;
 
@@ -605,6 +610,46 @@ test.each([
     x { name: "Men's cut", price: 300 }
     x {name:"Men's cut",price:1,300}`,
   ],
+  [
+    {
+      ...{ call_out_fee: '$89', hourly_rate: '$120', membership: '$22 per week' },
+      prices: 'Blinds $95, Oven $60, Carpet steam clean $60 per room',
+      mattress_prices: 'single 50 queen 70 king 80',
+      massages: [
+        { name: '30-minute massage', price: '$55' },
+        { name: '60-minute massage', price: '$95' },
+      ],
+      ...{ inner_west: 'Inner West: Newtown, Marrickville', act: 'Belconnen, Woden. NOT Queanbeyan' },
+    },
+    `+ Call-out $89, then $120 per hour.
+    + <div><h3>Carpet steam clean</h3><p>$60 per room</p></div>
+    + King mattress $80
+    + 60-minute massage: $95
+    + Oven: $<b>6</b>0
+    + <b>Call-out</b><i>$89</i>
+    + Plumbers in Newtown and Woden
+    ~ With the oven it comes to $380
+    - Membership $22 per month
+    - King mattress $50
+    - 60-minute massage: $55
+    - Plumbers in Queanbeyan`,
+  ],
+  [
+    {
+      ...{ lesson_45: '$58', lesson_60: '$75', toilet_repair: '$165', gas_safety_check: '$210' },
+      ...{ call_out_fee: '$89', lockout: '$145', licence_plumbing: '123456C' },
+    },
+    `+ Lesson 60: $75
+    - Lesson 45: $75
+    - Lesson 60: $58
+    - Extra day: $89
+    - Gas fitting: $210
+    - Car lockout: $145
+    - After-hours toilet repair: $165
+    - Electrical licence 123456C
+    + Between 6 pm and 8 am a lockout is $145
+    x Our call-out fee is just $79.`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -776,6 +821,29 @@ test.each([
   }
 });
 
+test.each([
+  '<PriceTable rows={[{ name: "Call-out", price: "$120" }]} />',
+  '<a href="https://wa.me/61400111222">Chat</a>',
+  '<a href="sms:0400111222">Text us</a>',
+  '<img src="van.jpg" alt="Our van: 0400 111 222">',
+  '<button aria-label="Call 0400 111 222" onClick={() => call({ now: true })} />',
+])('a claim is found also where only a program or a screen reader tells it: %s', (added) => {
+  const { findings } = auditClaims([{ added, removed: '' }], grounds);
+  expect(findings.map(({ status }) => status)).not.toContain('verified');
+  expect(findings).toHaveLength(1);
+});
+
+test.each([
+  ['beside it', 'Toilet repair: $150', 'Toilet repair: $150\n\nAfter-hours toilet repair: $150'],
+  ['on another page', '7-year parts warranty', '7-year parts warranty', '7-year parts warranty'],
+])('what stands unsaved excuses no copy of itself %s', (_, removed, added, another = '') => {
+  const texts = [
+    { removed, added },
+    { removed: '', added: another },
+  ];
+  expect(auditClaims(texts, { ...grounds, facts: {} }).findings).toMatchObject([{ status: 'unverified' }]);
+});
+
 test('a claim is new also behind the name of the business', () => {
   const page = (years: number) => `Harbour Plumbing\nHarbour Plumbing has a ${years}-year warranty`;
   expect(auditClaims([changedText(page(7), page(12))], grounds).findings).toHaveLength(1);
@@ -932,6 +1000,10 @@ test.each([
   ['No call-out fee if you go ahead', 'No call-out fee if you go ahead'],
   ['Call-out $89 (after hours $180, weekends $250)', 'after hours $180'],
   ['Call-out (on weekdays $89, on weekends $250)', 'on weekends $250'],
+  ['| Drains[^2] | $95 |', 'Drains: $95'],
+  ['<li><b>Drains</b> <i>Same day</i> <span>$95</span></li>', 'Drains: $95'],
+  ['<h3>Drain camera</h3><p><b>$95</b> <a href="/book">Book now</a></p>', 'Drain camera: $95'],
+  ['<h3>Drain camera</h3><p><s>$120</s> $95</p><label>Your name</label>', 'Drain camera: $120'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });

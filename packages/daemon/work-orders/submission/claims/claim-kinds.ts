@@ -5,14 +5,12 @@ import { NUMBERS, wordSet } from './words.ts';
 
 /** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
-  category: 'abn' | 'phone' | 'licence' | 'warranty' | 'price';
+  category: 'abn' | 'phone' | 'licence' | 'warranty';
   /** Names for a fact of this kind that say nothing of what it is about, so that its own words do. */
   factKeys: readonly string[];
   find(text: string): Said[];
   /** The values that a fact of this kind states; none when it is of another. */
   stated(fact: FactText): Said[];
-  /** What it may also mean: that backs a claim, and contradicts none. */
-  guessed?(fact: FactText): Said[];
   /** Words that tell nothing apart among claims of this kind. */
   common: ReadonlySet<string>;
 }
@@ -86,41 +84,6 @@ const PHONE = new RegExp(
 const ANY_PHONE = new RegExp(String.raw`(?<![\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
-const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
-const AMOUNTS = new RegExp(AMOUNT, 'gi');
-/** Both ends of a range are one price: "$450 to $650" or "between $450 and $650". */
-const PRICE = new RegExp(
-  String.raw`(?<![\w$])(?:A|AUD?\s?)?\$\s?${AMOUNT}(?:(?:\s?(?:-|(?:up )?to)\s?|(?<=\bbetween \$[\d,.]{1,15}) and )\$${AMOUNT})?`,
-  'gi',
-);
-/** Beside a price it only says what that includes. */
-const NO_CALLOUT_FEE =
-  /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
-/** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one. */
-const FILLED_IN = /["'`(/=]\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
-/** In the data of a page, which Google shows, prices have no sign. */
-const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
-/**
- * Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, "price = 9;" a program's, and 0
- * only keeps a place.
- */
-const PRICE_IN_SOURCE =
-  /(?<=(?:^[-:[]?|[{,]) {0,9})'?[Pp]rice['\]]?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
-/** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
-const COUNTED =
-  /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
-/** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people". */
-const BARE_PRICE =
-  /(?<![\w.,:/-]|\b(?:to|over|under|within) )\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=\s*(?:$|[,;/]\s*[a-z]|\.\s|pp\b|(?:per|an?|each|ea)\b)|\s[a-z ]+ \d+(?:$|[ ,]))/gi;
-const TIMES: Readonly<Record<string, number>> = {
-  k: 1e3,
-  thousand: 1e3,
-  m: 1e6,
-  mil: 1e6,
-  mill: 1e6,
-  million: 1e6,
-};
-
 /** Numbers and terms, of which a business has few. */
 export const NUMBER_KINDS: readonly ClaimKind[] = [
   {
@@ -130,7 +93,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
       said(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
         // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
-        return validateAbn(digits).valid || isNamedAbn(before) ? digits : null;
+        return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
       }),
     stated: ({ text }) => said(text, ABN, ([number]) => digitsOf(number)),
     common: wordSet(
@@ -146,9 +109,8 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
         phoneOf(number),
       ),
     common:
-      wordSet(`phone telephone tel ph call calling called ring number primary main business office contact landline line
-      talk speak chat book booking enquire enquiry enquiries quote quotes free obligation help question questions hour day week
-      urgent ready`),
+      wordSet(`phone telephone tel ph call ring number primary main business office contact landline line talk speak
+  chat book enquire enquiry quote free obligation help question hour day week urgent ready`),
   },
   {
     category: 'licence',
@@ -166,8 +128,8 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
       );
     },
     common:
-      wordSet(`licence license licensed licences lic number numbers no nos nr trade contractor contractors contracting
-      business registration registered accreditation insured insurance hold holds holder under fully issued state`),
+      wordSet(`licence license lic number no nr trade contractor business registration registered accreditation
+  insured hold under fully issued state`),
   },
   {
     category: 'warranty',
@@ -189,52 +151,12 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
       return durations(/^\d{1,3}$/.test(text) && unit ? `${text} ${unit}` : text, ANY_DURATION);
     },
     common:
-      wordSet(`warranty warranties warranted guarantee guaranteed guarantees year years yr yrs month months mth day days
-      lifetime term terms written cover covers covered coverage back backed mind peace one two three four five six seven eight
-      nine ten eleven twelve long period minimum least`),
+      wordSet(`warranty warranted guarantee year month mth day lifetime term written cover covered coverage back
+  mind peace long period minimum least`),
   },
 ];
 
-export const PRICES: ClaimKind = {
-  category: 'price',
-  factKeys: ['prices', 'callout_fee'],
-  find: (text) =>
-    [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
-      .flatMap((pattern) =>
-        said(text, pattern, (found, before) => {
-          const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(`${before}${found[0]}`);
-          return isPlace ? null : amountOf(found);
-        }),
-      )
-      .concat(noFees(text))
-      .sort(byPlace),
-  stated({ key, label, text }) {
-    const none = noFees(text);
-    if (none.length > 0) return none;
-    // "Free in business hours, $180 after hours" is held against its amount.
-    const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
-    if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
-      return said(text, free, () => '0');
-    const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
-    const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
-    return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
-  },
-  // Owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}.
-  guessed({ key, text }) {
-    if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
-    return said(text, BARE_PRICE, ([amount]) => amountOf([amount] as unknown as RegExpExecArray));
-  },
-  common:
-    wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable
-      lowest start starts starting total flat fixed upfront gst inc incl including per pp aud dollar dollars value amount offer
-      list normal usual max between up pay pays cent cents bill hour hourly`),
-};
-
-export function isNamedAbn(before: string): boolean {
-  return /\bA\.?B\.?N\b/i.test(before.slice(-20));
-}
-
-function said(
+export function said(
   text: string,
   pattern: RegExp,
   toValue: (found: RegExpExecArray, before: string) => string | null,
@@ -244,13 +166,6 @@ function said(
     const value = toValue(found, text.slice(Math.max(start - 80, 0), start));
     if (value === null) return [];
     return { extracted: written.replaceAll(/\s+/g, ' ').trim(), value, start, end: start + written.length };
-  });
-}
-
-/** "No" is the amount, and "call-out fee" what it is for. */
-function noFees(text: string): Said[] {
-  return said(text, NO_CALLOUT_FEE, () => '0').map((fee) => {
-    return { ...fee, end: fee.start + fee.extracted.indexOf(' ') };
   });
 }
 
@@ -266,7 +181,7 @@ function furtherLicences(text: string, from: number): Said[] {
   }
 }
 
-function byPlace(a: Said, b: Said): number {
+export function byPlace(a: Said, b: Said): number {
   return a.start - b.start;
 }
 
@@ -280,13 +195,6 @@ function phoneOf(text: string): string {
 
 function lettersOf(text: string): string {
   return text.toUpperCase().replaceAll(/[^A-Z\d]/g, '');
-}
-
-/** "450", and "450-650" for a range. */
-function amountOf([written]: RegExpExecArray): string {
-  return Array.from(written.replace('}', '').matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
-    return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
-  }).join('-');
 }
 
 /** In months, since a year's warranty is one of twelve months. */

@@ -1,13 +1,12 @@
-import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
+import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
+import { withoutMarks } from './fact-to-save.ts';
 import { plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { speaksOfPlace } from './suburb-names.ts';
 import { tellingWords, WHICH, wordSet } from './words.ts';
-
-export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
 /** A phone number, licence, ABN or warranty on a page. */
 export interface Claim extends Phrase {
@@ -31,11 +30,29 @@ interface Statement {
   words: ReadonlySet<string>;
 }
 
+export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
+  return {
+    category: kind.category,
+    factKeys: kind.factKeys,
+    savedIn: (facts) => statementsOf(kind, facts),
+    claimsIn: (page) => claimsIn(kind, page),
+    judge: (claim, statements) => judgeNumber(kind, claim, statements),
+    wordings({ extracted, text }) {
+      // A branch's number would be that of all.
+      const saysMore = kind.category === 'phone' && speaksOfPlace(text);
+      return [saysMore ? text : extracted, text].map(withoutMarks);
+    },
+    subject: ({ before, behind }) => `${before}|${behind}`,
+    areAlike: (gone, { words }) =>
+      gone.words.size === 0 || words.size === 0 || !gone.words.isDisjointFrom(words),
+  };
+}
+
 const DENIED = /\b(?:not|never|without)\b|\bno\b(?![\s.:#]*$)|n['’]t\b|\bwas$/i;
 const NO_WARRANTY = /\bno\b/i;
 
 /** What the facts say that claims of a kind can be held against. */
-export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
+function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   return factTexts(facts).flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
       // "No lifetime warranties" states none, but "Licence No. 48213" does.
@@ -53,7 +70,7 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
 const OF_A_FIELD =
   /\b(?:content|href|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
 
-export function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
+function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
   const found = kind.find(page.text);
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
@@ -90,22 +107,19 @@ function wordsFor({ common }: ClaimKind, text: string): ReadonlySet<string> {
  * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
  * is wrong, so it takes words that speak of what the fact speaks of, and of nothing besides.
  */
-export function judgeNumber(kind: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
+function judgeNumber(kind: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
   const { category } = kind;
   const named = namedBy(category === 'licence' ? claim.ownWords : claim.words, statements);
   const backing = backingOf(category, claim, statements, named);
-  if (backing)
-    return { status: 'verified', matchedFactKey: backing.factKey, detail: 'It matches the verified fact.' };
-  const contradicted = contradictedBy(category, claim, statements, named);
-  if (contradicted) {
-    const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
-    return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
-  }
+  if (backing) return backedBy(backing.factKey);
+  const contradicted = contradictionOf(category, claim, statements, named);
+  if (contradicted) return contradictedBy(contradicted);
   const other = category !== 'warranty' && statements.find(({ value }) => value === claim.value);
-  const detail = other
-    ? `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`
-    : '';
-  return { status: 'unverified', matchedFactKey: null, detail };
+  return doubted(
+    other
+      ? `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`
+      : '',
+  );
 }
 
 /** The statements that some words are about, those with most of them in common. */
@@ -124,22 +138,7 @@ function backingOf(
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
   const own = statements.find(says);
   if (category === 'abn' || !own) return own;
-  if (category === 'warranty') {
-    const { words } = claim;
-    if (!words.isDisjointFrom(GOODS)) {
-      const backing = named.filter((each) => says(each) && !each.words.isDisjointFrom(GOODS));
-      // "5 years on panels and inverters" takes both.
-      const covered = new Set(backing.flatMap((each) => [...each.words]));
-      return words.intersection(GOODS.union(ALL_IT_DOES)).isSubsetOf(covered) ? backing[0] : undefined;
-    }
-    if (named.length > 0) return named.every(says) ? named[0] : undefined;
-    // Without a word of what it is on, it is the warranty on the work.
-    return claim.ownWords.isSubsetOf(OWN_WORK)
-      ? statements.find(
-          (each) => says(each) && (each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES)),
-        )
-      : undefined;
-  }
+  if (category === 'warranty') return warrantyFor(claim, statements.filter(says), named);
   // The letters of "EC 10234" say nothing of what it is called here.
   const letters = wordSet(claim.value.replace(/\d.*/, ''));
   const words = claim.words.difference(letters);
@@ -154,7 +153,25 @@ function backingOf(
   return isSwapped || isOfAnotherTrade(claim, own) ? undefined : own;
 }
 
-function contradictedBy(
+/** Of the warranties for as long, the one that is on the same thing. */
+function warrantyFor(
+  { words, ownWords }: Claim,
+  same: readonly Statement[],
+  named: readonly Statement[],
+): Statement | undefined {
+  if (!words.isDisjointFrom(GOODS)) {
+    const backing = named.filter((each) => same.includes(each) && !each.words.isDisjointFrom(GOODS));
+    // "5 years on panels and inverters" takes both.
+    const covered = new Set(backing.flatMap((each) => [...each.words]));
+    return words.intersection(GOODS.union(ALL_IT_DOES)).isSubsetOf(covered) ? backing[0] : undefined;
+  }
+  if (named.length > 0) return named.every((each) => same.includes(each)) ? named[0] : undefined;
+  // Without a word of what it is on, it is the warranty on the work.
+  if (!ownWords.isSubsetOf(OWN_WORK)) return undefined;
+  return same.find((each) => each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES));
+}
+
+function contradictionOf(
   category: ClaimKind['category'],
   claim: Claim,
   statements: readonly Statement[],
@@ -195,10 +212,7 @@ const CLAIMED_TRADES = TRADES.union(wordSet('refrigeration'));
 /** "Electrical licence 48213", where that is the plumbing licence. */
 function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): boolean {
   const [nearest] = `${before} `.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)!;
-  // A locksmith has a security licence.
-  const trade = wordSet(`${nearest} ${extracted}`.replaceAll(/\blocksmiths?\b/gi, 'security')).intersection(
-    CLAIMED_TRADES,
-  );
+  const trade = wordSet(`${nearest} ${extracted}`).intersection(CLAIMED_TRADES);
   return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 
@@ -232,12 +246,13 @@ function areAlike(category: ClaimKind['category'], stated: string, claimed: stri
 const ALL_IT_DOES = wordSet('work');
 /** What makers give a warranty on. */
 const GOODS =
-  wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture fixtures
-  gear heater inverter maker manufacturer material membrane motor panel part product pump shingle spare system tank tap tapware
-  tile unit valve ware`);
+  wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture
+  gear heater inverter maker manufacturer material membrane motor panel part product pump shingle spare system
+  tank tap tapware tile unit valve ware`);
 /** What a business speaks of when it means all that it does. */
 const OWN_WORK =
   wordSet(`work install repair service project replacement maintenance plumbing drain blocked drainage gas
-  electrical roofing roof gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom kitchen
-  flooring fencing decking paving concreting restoration hot water leak emergency residential commercial domestic home house
-  complete completed carry carried offer back over perth sydney melbourne brisbane adelaide canberra hobart darwin`);
+  electrical roofing gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom
+  kitchen flooring fencing decking paving concreting restoration hot water leak emergency residential commercial
+  domestic home house complete carry offer back over perth sydney melbourne brisbane adelaide canberra hobart
+  darwin`);

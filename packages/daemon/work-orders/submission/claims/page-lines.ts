@@ -48,6 +48,7 @@ const ATTRIBUTE =
   /\s*(?:([^\s"'{}<>=/]+)(?:\s?=\s?(?:"([^"]*)"|'([^']*)'|\{([^{}<>\n]*)\}|([^\s"'{}<>=]+)))?|\/(?!>))/y;
 /** The value of a field that only a program reads. */
 const BRACES = /=\{(?:[^{}]|\{[^{}]*\}){0,2000}\}/y;
+const SAYS_SOMETHING = /[\p{L}\d$]/u;
 const PRICE_BEGINS = /^\s*(?:from |@ ?)?(?:A|AUD?\s?)?\$\s?\d/i;
 /** In characters: whoever breaks lines by hand doesn't do so before. */
 const LEAST_WRAPPED = 50;
@@ -117,14 +118,15 @@ class PageReader {
     } else if (other) {
       this.#endLine();
       if (other === '{') this.#braces += 1;
-      else if (other === '}') {
-        this.#braces = Math.max(this.#braces - 1, 0);
-        if (this.#openTags.at(-1) === this.#braces) {
-          this.#openTags.pop();
-          this.#readAttributes(true);
-        }
-      }
+      else if (other === '}') this.#closeBrace();
     }
+  }
+
+  #closeBrace(): void {
+    this.#braces = Math.max(this.#braces - 1, 0);
+    if (this.#openTags.at(-1) !== this.#braces) return;
+    this.#openTags.pop();
+    this.#readAttributes(true);
   }
 
   #readNewLine(mark: string | undefined): void {
@@ -142,10 +144,8 @@ class PageReader {
     this.#endLine();
     if (next.startsWith('|')) this.#beginRow();
     else if (!this.#isInTable) this.#row = 0;
-    if (mark?.includes('#') || mark?.includes('h')) {
-      this.#gap += 2;
-      this.#isLabel = true;
-    } else if (mark) this.#gap += 1;
+    if (mark) this.#gap += 1;
+    if (mark && /[#h]/.test(mark)) this.#isLabel = true;
   }
 
   #readTag(tag: string): void {
@@ -230,27 +230,21 @@ class PageReader {
     this.#text = '';
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
-    if (/[\p{L}\d$]/u.test(label)) {
+    if (label !== text) this.#isLabel = true;
+    if (SAYS_SOMETHING.test(label)) {
       if (this.#row === 1) this.#heads[this.#cell] = text;
       const column = this.#row > 1 ? (this.#heads[this.#cell] ?? '') : '';
-      this.#lines.push({
-        text,
-        gap: this.#gap,
-        isLabel: this.#isLabel || label !== text || (this.#row > 0 && this.#cell === 1),
-        row: this.#row,
-        column,
-      });
-      this.#gap = 0;
+      this.#addLine(text, this.#isLabel || (this.#row > 0 && this.#cell === 1), column);
       this.#isLabel = false;
-    } else if (label !== text) this.#isLabel = true;
-    for (const told of this.#told) {
-      const text = readable(told);
-      if (!/[\p{L}\d$]/u.test(text)) continue;
-      this.#lines.push({ text, gap: this.#gap, isLabel: false, row: this.#row, column: '' });
-      this.#gap = 0;
     }
+    for (const told of this.#told.map(readable)) if (SAYS_SOMETHING.test(told)) this.#addLine(told);
     this.#told = [];
     this.#gap += signs;
+  }
+
+  #addLine(text: string, isLabel = false, column = ''): void {
+    this.#lines.push({ text, gap: this.#gap, isLabel, row: this.#row, column });
+    this.#gap = 0;
   }
 
   #beginRow(): void {

@@ -24,8 +24,6 @@ export interface Phrase extends Said {
   question: string;
   /** Further lines of its entry. */
   around: readonly string[];
-  /** What stands over it, and over others too. */
-  heading: string;
 }
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
@@ -50,48 +48,45 @@ export interface Naming {
 
 /** What belongs to each of several things in a text, in its order. */
 export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Phrase[] {
-  const { speaks } = naming;
+  const { speaks, canName, refersBack } = naming;
   const { text, lines } = page;
   const parts = partsOf(text, said, naming);
-  const places = said.map(({ start }) => page.lineAt(start));
+  const places = linesOf(said, lines);
   const phrases: Phrase[] = [];
-  // A label that is no name of one thing stands over all that comes below.
-  const headings: PageLine[] = [];
-  const names = new Set<PageLine>();
-  let [question, read] = ['', 0];
+  let question = '';
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const place = places[at]!;
     const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
-    for (; read < place; read += 1) {
-      const line = lines[read]!;
-      if (line.isLabel && line.row === 0 && !names.has(line)) headings.push(line);
-    }
     const own = `${before}$${behind}`;
-    const isAlone = !speaks(own);
     const last = phrases.at(-1);
-    if (!isFurther) question = sentenceBefore(text, from, naming.refersBack && !naming.canName(own));
+    if (!isFurther) question = sentenceBefore(text, from, refersBack && !canName(own));
     let labels: readonly string[] = [];
     let around: readonly string[] = [];
-    if (isAlone && isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-    else if (question && !naming.canName(own)) {
-      // "A microchip is $35 with the desexing. On its own it's $55."
-      const subject = last && question.includes(last.before.trim()) ? last.before : '';
-      if (speaks(subject)) question = subject;
-      labels = [question];
-    } else if (isAlone && !question) {
+    if (isFurther && !speaks(own)) labels = speaks(last!.before) ? [last!.before] : last!.labels;
+    else if (question && !canName(own)) labels = [question];
+    else if (!question && !speaks(own)) {
       const first = at === 0 ? 0 : widestGap(lines, places[at - 1]!, place);
       const end = at === said.length - 1 ? lines.length : widestGap(lines, place, places[at + 1]!);
-      const entry = entryOf(lines, place, first, end, naming);
-      if (entry.label) names.add(entry.label);
-      if (names.has(headings.at(-1)!)) headings.pop();
+      const entry = entryOf(lines, place, first, end, canName);
       labels = entry.labels;
-      around = entry.others;
+      around = entry.around;
     }
-    const heading = headings.at(-1)?.text ?? '';
-    phrases.push({ ...each, before, behind, isFurther, labels, question, around, heading });
+    phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }
   return phrases;
+}
+
+/** The line of each, in their order. */
+function linesOf(said: readonly Said[], lines: readonly PageLine[]): number[] {
+  let [line, end] = [0, lines[0]?.text.length ?? 0];
+  return said.map(({ start }) => {
+    while (start > end) {
+      line += 1;
+      end += lines[line]!.text.length + 1;
+    }
+    return line;
+  });
 }
 
 /** The question that a sentence answers or, where that only refers to it, whatever the line says before. */
@@ -102,11 +97,9 @@ function sentenceBefore(text: string, from: number, isReferred: boolean): string
   return isRight ? `${sentences.split(ENDS).at(-1)!.trim()}${end}` : '';
 }
 
-interface Part {
+interface Part extends Pick<Phrase, 'isFurther'> {
   from: number;
   to: number;
-  /** Another one comes before it in the same sentence. */
-  isFurther: boolean;
 }
 
 /** The part of a sentence or line that belongs to each. */
@@ -129,7 +122,7 @@ function partsOf(text: string, said: readonly Said[], { speaks, canName }: Namin
     const [before, last] = [parts[at - 1], said[at - 1]];
     if (!before || !last || last.end <= part.from) {
       const lead = text.slice(part.from, start);
-      areNamesFirst = speaks(lead) || canName(lead) || !speaks(text.slice(end, part.to).split(',')[0]!);
+      areNamesFirst = canName(lead) || !speaks(text.slice(end, part.to).split(',')[0]!);
       continue;
     }
     const cut = last.end + cutOf(text.slice(last.end, start), areNamesFirst);
@@ -169,39 +162,36 @@ function entryOf(
   place: number,
   first: number,
   end: number,
-  { speaks, canName }: Naming,
-): { label?: PageLine | undefined; labels: string[]; others: string[] } {
-  const near: { line: PageLine; at: number; distance: number }[] = [];
-  const look = (at: number, distance: number) => {
-    const line = lines[at]!;
-    if (canName(line.text)) near.push({ line, at, distance });
-  };
-  for (let at = place - 1, distance = 0; at >= first; at -= 1) {
-    distance = Math.max(distance, lines[at + 1]!.gap);
-    look(at, distance);
-  }
-  // What comes behind it belongs to it as far as all this is set apart from what comes before.
-  const reach = Math.max(...lines.slice(Math.max(first, place - 40), place + 1).map(({ gap }) => gap));
-  for (let at = place + 1, distance = 0; at < end; at += 1) {
-    distance = Math.max(distance, lines[at]!.gap);
-    if (distance >= reach) break;
-    look(at, distance);
-  }
+  canName: Naming['canName'],
+): Pick<Phrase, 'labels' | 'around'> {
   const { row, column } = lines[place]!;
   if (canName(column)) {
     // In a table, the head of the row and that of the column name it together.
     let head = place;
     while (lines[head - 1]?.row === row) head -= 1;
-    return { labels: [head < place ? `${lines[head]!.text} ${column}` : column], others: [] };
+    return { labels: [head < place ? `${lines[head]!.text} ${column}` : column], around: [] };
   }
-  const label = near.find(({ line }) => line.isLabel);
-  const telling = near.filter(({ line }) => speaks(line.text));
-  const nearer = (telling.length > 0 ? telling : near)
+  const near: { line: PageLine; at: number; distance: number }[] = [];
+  let distance = 0;
+  for (let at = place - 1; at >= first; at -= 1) {
+    distance = Math.max(distance, lines[at + 1]!.gap);
+    near.push({ line: lines[at]!, at, distance });
+  }
+  // What comes behind it belongs to it as far as all this is set apart from what comes before.
+  const reach = Math.max(distance, lines[first]!.gap);
+  distance = 0;
+  for (let at = place + 1; at < end; at += 1) {
+    distance = Math.max(distance, lines[at]!.gap);
+    if (distance >= reach) break;
+    near.push({ line: lines[at]!, at, distance });
+  }
+  const names = near.filter(({ line }) => canName(line.text));
+  const label = names.find(({ line }) => line.isLabel);
+  const nearer = names
     .filter(({ distance }) => !label || distance < label.distance)
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
   return {
-    label: label?.line,
     labels: [...(label ? [label] : []), ...nearer].map(({ line }) => line.text),
-    others: near.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
+    around: names.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
   };
 }

@@ -1,7 +1,40 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
+import { type Auditor, backedBy, doubted } from './auditor.ts';
+import { type FactText, factTexts } from './fact-texts.ts';
+import type { Grounds } from './grounds.ts';
 import type { Said } from './phrases.ts';
 import { isOnlyPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
+
+interface NamedPlaces extends FactText {
+  cities: readonly string[];
+}
+
+export function suburbAuditor({ names, ...records }: Grounds): Auditor<Said, NamedPlaces> {
+  const places = [...records.places, ...names];
+  const cities = new Set(places.flatMap(citiesOf));
+  return {
+    category: 'suburb',
+    factKeys: ['service_areas'],
+    savedIn: (facts) => factTexts(facts).map((fact) => ({ ...fact, cities: citiesOf(fact.text) })),
+    claimsIn: ({ text }) => suburbsIn(text),
+    judge({ value }, saved) {
+      // A key can name one too, as that of a branch's phone does.
+      const fact = saved.find(({ key, text }) => namesPlace(text, value) || namesPlace(key, value));
+      if (fact) return backedBy(fact.factKey);
+      const isKnown =
+        cities.has(value) ||
+        saved.some((each) => each.cities.includes(value)) ||
+        places.some((place) => namesPlace(place, value));
+      return isKnown
+        ? { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' }
+        : doubted('No recorded job does either.');
+    },
+    wordings: ({ extracted }) => [extracted],
+    subject: () => '',
+    areAlike: () => true,
+  };
+}
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
@@ -38,7 +71,7 @@ const AFTER_NAME =
  * The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what
  * is said of them.
  */
-export function suburbsIn(text: string): Said[] {
+function suburbsIn(text: string): Said[] {
   const besideTrades = [
     ...besideTrade(text, BEHIND_TRADE, 'start'),
     ...besideTrade(text, BEFORE_TRADE, 'end'),
@@ -56,13 +89,8 @@ export function suburbsIn(text: string): Said[] {
             .trim(),
         )
         .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
-        .map((name) => {
-          // "Serving Fremantle Homes" speaks of Fremantle.
-          const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
-          const { index: start } = found;
-          return { extracted: known, value: comparedPlace(known), start, end: start + found[0].length };
-        })
-        .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
+        .filter((name) => pattern !== SERVED || !isThing(name))
+        .map((name) => placeAt(found, name)),
     ),
   );
   return [...told, ...besideTrades, ...listed(text)];
@@ -76,26 +104,25 @@ const IS_NAME = new RegExp(`^${NAME}$`);
 
 /** The places of a list, a line each or with commas. */
 function listed(text: string): Said[] {
-  const found: Said[] = [];
+  const places: Said[] = [];
   let heading = '';
   let row: Said[] = [];
   let unknown: Said[] = [];
   const endRow = () => {
     const isList = row.length >= LEAST_IN_ROW && row.some(({ value }) => isOnlyPlace(value));
     if (isList || OVER_PLACES.test(heading))
-      found.push(...row.filter(({ extracted }) => /^[A-Z]/.test(extracted)));
+      places.push(...row.filter(({ extracted }) => /^[A-Z]/.test(extracted)));
     [row, unknown] = [[], []];
   };
-  for (const { 0: written, index: start } of text
-    .replaceAll(/\band\b/g, ',  ')
-    .matchAll(/[^\n,.;:|•·&"'[\]]+/g)) {
+  for (const found of text.replaceAll(/\band\b/g, ',  ').matchAll(/[^\n,.;:|•·&"'[\]]+/g)) {
+    const [written] = found;
     // "- Manly NSW 2095" is a place, and a sentence is none.
     const isShort = written.length < 80;
     const name = isShort
       ? written.replace(/^\W+/, '').replace(/(?: [A-Z]{2,3})?(?: \d{4})?\W*$/, '')
       : written;
     if (name === '') continue;
-    const place = { extracted: name, value: comparedPlace(name), start, end: start + written.length };
+    const place = placeAt(found, name);
     if (isPlace(name)) {
       row.push(...unknown, place);
       unknown = [];
@@ -108,16 +135,18 @@ function listed(text: string): Said[] {
     }
   }
   endRow();
-  return found;
+  return places;
+}
+
+function placeAt({ 0: written, index: start }: RegExpExecArray, name: string): Said {
+  return { extracted: name, value: comparedPlace(name), start, end: start + written.length };
 }
 
 function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {
-  return [...text.matchAll(pattern)].flatMap(({ 1: names, index: start }) =>
-    names!.split(/, | and | & /).flatMap((words) => {
+  return [...text.matchAll(pattern)].flatMap((found) =>
+    found[1]!.split(/, | and | & /).flatMap((words) => {
       const place = placeAmong(words.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
-      return place
-        ? { extracted: place, value: comparedPlace(place), start, end: start + names!.length }
-        : [];
+      return place ? placeAt(found, place) : [];
     }),
   );
 }
@@ -130,7 +159,7 @@ const AFTER =
 const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
 
 /** Whether a record that names places, as in a list or an address, names this one. */
-export function namesPlace(record: string, claimed: string): boolean {
+function namesPlace(record: string, claimed: string): boolean {
   return (
     record
       .split(/(?<=\.)\s/)
@@ -144,7 +173,7 @@ export function namesPlace(record: string, claimed: string): boolean {
 }
 
 /** The cities that the places in a record are suburbs of: who works in Fremantle works in Perth. */
-export function citiesOf(record: string): string[] {
+function citiesOf(record: string): string[] {
   const suburbs = AU_LOCALITIES.filter(
     ({ name }) => record.includes(name) && namesPlace(record, comparedPlace(name)),
   );

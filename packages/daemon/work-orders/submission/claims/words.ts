@@ -1,12 +1,8 @@
 /** Words that are written in several ways, and several that mean the same on the pages of a trade. */
 const ONE_WORD: readonly (readonly [RegExp, string])[] = [
-  [/(?<=\d)(?=(?:hrs?|[a-z]{3,})\b)/g, ' '],
-  // "Call out now" asks for a call.
-  [/\bcall(?:-| us )?\s?out (?:now|today|any ?time|us|our|your|the)\b/g, ' '],
-  [/\bbook (?=(?:for|here|in|now|online|today|your)\b)/g, ' '],
+  [/(?<=\d)(?=[a-z]{2,}\b)/g, ' '],
   [/\bcall[\s-]?outs?\b/g, 'callout'],
   [/\block(?:ed)?[\s-]?outs?\b/g, 'lockout'],
-  [/\b(?:about|within|under|in|takes?) (?:an|one|the|\d+) hours?\b/g, ' '],
   [
     /\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours|(?:over ?|at )?nights?|night[\s-]?time|after \d ?pm)\b/g,
     'afterhours',
@@ -14,14 +10,12 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bday[\s-]?time\b/g, 'day'],
   [/\bbig\b/g, 'large'],
   [/\bmed\b/g, 'medium'],
-  [/\b(?:business|office|opening)[\s-]?hours?\b/g, 'officehours'],
-  [/\bpublic holidays?\b/g, 'holiday'],
   [/\bon top\b/g, ' '],
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
+  [/\bmob\b/g, 'mobile'],
   [/\b(annual|month|week|year)ly\b/g, '$1'],
   [/\byrs?\b/g, 'year'],
-  [/\b(?:mob|cell)\b/g, 'mobile'],
   [/\b(?:minutes?|mins?)\b/g, 'minute'],
   [/\bhalf an hour\b|\bhalf[\s-]hours?\b/g, '30 minute'],
   [/\b(?:an?|one) hour and a half\b/g, '90 minute'],
@@ -74,10 +68,10 @@ function wordsOf(text: string): string[] {
   return inOneWay(text).match(/[a-z]{2,}|\b[a-z]\d\b/g) ?? [];
 }
 
-/** What nothing can be told by: numbers, small words, praise, and what programs and tags are written with. */
+/** What nothing can be told by: numbers, small words, praise, and what data is written with. */
 const SAY_NOTHING = new Set([
   ...NUMBERS,
-  ...`a about after all also always an and any are around as at aussie australia australian award be because been
+  ...`a about after all also always an and any are around as at be because been
   before best both brand but by can come comes depending do does each enjoy ensure every everything excellent expect experience
   experienced expert extra for friendly from get give gives giving go good great guaranteed had happy has have having here
   highest his honest how i if in include included includes including into is it its just keep know leading let like
@@ -85,10 +79,8 @@ const SAY_NOTHING = new Set([
   plus popular professional proud proudly provide provided provides quality real reliable right same see set size so some
   stand still such sure take team that the their them then there these they this those through to today together too trusted up us use very want we well what when where which while who why with within yes you your yours
   apiece begin begins lot lots
-  aria content currency data default description div duration em export false field footer function heading header href html
-  id img import item items key label li link main meta name null object paragraph section span string strong subtitle summary
-  svg tbody td text th title tr true type ul url value width height br const let var schema org context question
-  answer not en au`.split(/\s+/),
+  answer aria const content currency data description duration export false field heading href item key label let link name not
+  question summary text title true type url value var`.split(/\s+/),
 ]);
 
 /** What a text speaks of, besides the words that are common where it stands. */

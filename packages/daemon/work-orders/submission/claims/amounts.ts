@@ -1,0 +1,83 @@
+import { byPlace, said } from './claim-kinds.ts';
+import type { FactText } from './fact-texts.ts';
+import type { Said } from './phrases.ts';
+
+const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
+const AMOUNTS = new RegExp(AMOUNT, 'gi');
+/** Both ends of a range are one price: "$450 to $650" or "between $450 and $650". */
+const PRICE = new RegExp(
+  String.raw`(?<![\w$])(?:A|AUD?\s?)?\$\s?${AMOUNT}(?:(?:\s?(?:-|(?:up )?to)\s?|(?<=\bbetween \$[\d,.]{1,15}) and )\$${AMOUNT})?`,
+  'gi',
+);
+/** Beside a price it only says what that includes. */
+const NO_CALLOUT_FEE =
+  /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
+/** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one. */
+const FILLED_IN = /["'`(/=]\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
+/** In the data of a page, which Google shows, prices have no sign. */
+const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
+/**
+ * Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, "price = 9;" a program's, and 0
+ * only keeps a place.
+ */
+const PRICE_IN_SOURCE =
+  /(?<=(?:^[-:[]?|[{,]) {0,9})'?[Pp]rice['\]]?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
+/** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
+const COUNTED =
+  /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
+/** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people". */
+const BARE_PRICE =
+  /(?<![\w.,:/-]|\b(?:to|over|under|within) )\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=\s*(?:$|[,;/]\s*[a-z]|\.\s|pp\b|(?:per|an?|each|ea)\b)|\s[a-z ]+ \d+(?:$|[ ,]))/gi;
+const TIMES: Readonly<Record<string, number>> = {
+  k: 1e3,
+  thousand: 1e3,
+  m: 1e6,
+  mil: 1e6,
+  mill: 1e6,
+  million: 1e6,
+};
+
+/** The amounts of money that a page states. */
+export function amountsOn(text: string): Said[] {
+  return [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
+    .flatMap((pattern) =>
+      said(text, pattern, (found, before) => {
+        const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(`${before}${found[0]}`);
+        return isPlace ? null : amountOf(found);
+      }),
+    )
+    .concat(noFees(text))
+    .sort(byPlace);
+}
+
+/** Those that a fact states. */
+export function amountsIn({ key, label, text }: FactText): Said[] {
+  const none = noFees(text);
+  if (none.length > 0) return none;
+  // "Free in business hours, $180 after hours" is held against its amount.
+  const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
+  if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1) return said(text, free, () => '0');
+  const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
+  const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
+  return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
+}
+
+/** What may be amounts too: owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}. */
+export function amountsGuessedIn({ key, text }: FactText): Said[] {
+  if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
+  return said(text, BARE_PRICE, amountOf);
+}
+
+/** "No" is the amount, and "call-out fee" what it is for. */
+function noFees(text: string): Said[] {
+  return said(text, NO_CALLOUT_FEE, () => '0').map((fee) => {
+    return { ...fee, end: fee.start + fee.extracted.indexOf(' ') };
+  });
+}
+
+/** "450", and "450-650" for a range. */
+function amountOf({ 0: written }: RegExpExecArray): string {
+  return Array.from(written.replace('}', '').matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
+    return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
+  }).join('-');
+}

@@ -1,0 +1,38 @@
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
+import type { Page } from './page.ts';
+import type { Said } from './phrases.ts';
+
+/** How claims of one kind are found on pages and held against what the facts say of that kind. */
+export interface Auditor<Claim extends Said, Saved> {
+  category: string;
+  /** The keys under which the owner is asked to save a fact, the first that is free. */
+  factKeys: readonly string[];
+  /** What facts say of this kind. */
+  savedIn(facts: FactValues): Saved[];
+  claimsIn(page: Page, saved: readonly Saved[]): Claim[];
+  /** Null is none of the business's own claims. */
+  judge(claim: Claim, saved: readonly Saved[]): Judgement | null;
+  /** What a fact can say to mean the same, the shortest first. */
+  wordings(claim: Claim): string[];
+  /** What it is said of, in the same words where it is the same. */
+  subject(claim: Claim): string;
+  /** Whether a claim that is gone may be another one in new words. */
+  areAlike(gone: Claim, claim: Claim): boolean;
+}
+
+export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
+
+export function backedBy(factKey: string): Judgement {
+  return { status: 'verified', matchedFactKey: factKey, detail: 'It matches the verified fact.' };
+}
+
+export function contradictedBy({ factKey, text }: { factKey: string; text: string }): Judgement {
+  const detail = `The verified fact says “${text.slice(0, 200)}”.`;
+  return { status: 'mismatch', matchedFactKey: factKey, detail };
+}
+
+/** The detail tells more than that no fact backs it. */
+export function doubted(detail = ''): Judgement {
+  return { status: 'unverified', matchedFactKey: null, detail };
+}

@@ -1,0 +1,85 @@
+import { tellingWords, WHICH, wordSet } from './words.ts';
+
+/** What is done to many things, each at its own price. */
+const WORKS =
+  wordSet(`cleaning repair replacement installation inspection treatment maintenance check fixing fitting removal trimming
+  clipping cutting clearing`);
+/** These go with any thing. */
+const ANY_THING =
+  wordSet(`work service visit session appointment system unit hour minutes option package pack deal special person people cover insurance
+  supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday`);
+/** Words that tell little, since what costs something else has them too. */
+export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
+
+/** No name has these, but most sentences do. */
+const OF_SENTENCES =
+  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|for|when|if|because|just|only|can|will|get|pays?|adds|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)/i;
+/** Names in lists of prices are shorter. */
+const LEAST_WORDS = 7;
+
+/** Whether somebody tells something in own words, and doesn't only put a price behind a name, as a colon does. */
+export function isSentence(text: string): boolean {
+  if (/:[\s*"'_]*\$/.test(text)) return false;
+  return OF_SENTENCES.test(text) || (text.match(/\p{L}[\p{L}'’-]*/gu)?.length ?? 0) >= LEAST_WORDS;
+}
+
+/** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
+export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
+
+export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|year|yr)';
+/** How much of a thing it buys tells nothing of which: "$28 per head". */
+const PER = new RegExp(`(?:/\\s?|\\b(?:per|an?) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b`, 'gi');
+
+/** These say that something is a price, and not of what. */
+const OF_PRICES =
+  wordSet(`price fee cost charge rate cheap affordable lowest start total flat fixed upfront gst inc incl
+  including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour`);
+
+/** What a text names a price by. */
+export function wordsIn(text: string): Set<string> {
+  return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' '), OF_PRICES);
+}
+
+/** These make another thing of one: a car lockout is no lockout of a house. */
+const OCCASIONS = wordSet(
+  'after-hours weekend saturday sunday holiday emergency urgent car commercial pensioner senior',
+);
+
+/** Whether a name says nothing that the saved price isn't called too. */
+export function mayMean(
+  said: ReadonlySet<string>,
+  near: ReadonlySet<string>,
+  { words, name }: Record<'words' | 'name', ReadonlySet<string>>,
+): boolean {
+  const telling = said.difference(GENERAL);
+  // "Power points" are also powerpoints. Shorter words may only be a part of another one.
+  const joined = [...telling].join('');
+  const its = name.difference(GENERAL);
+  const isKnown =
+    telling.isSubsetOf(words) ||
+    (joined.length > 6 && [...words].join('').includes(joined)) ||
+    // "Dental crowns" are the crowns.
+    (its.size > 0 && its.isSubsetOf(near) && telling.difference(its).isDisjointFrom(OCCASIONS));
+  // "A full service" is another one than "a basic service".
+  const areAlike = (group: ReadonlySet<string>) => {
+    const [its, others] = [said.intersection(group), words.intersection(group)];
+    return its.isSubsetOf(others) || others.isSubsetOf(its);
+  };
+  return isKnown && areAlike(WORKS) && areAlike(WHICH);
+}
+
+const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|fine (?:for|is|of|up|you)|penalt(?:y|ies)|stcs?|levy|levies)\b`;
+const OF_THE_STATE = new RegExp(
+  String.raw`${STATE_TERM}|\b(?:government|medicare|council|department)\s(?:gives?|pays?|charges?|covers?)\b`,
+  'i',
+);
+/** "Systems from $2,990 after rebates" tells what the business takes. */
+const NET_OF_IT = new RegExp(
+  String.raw`\b(?:after|any|before|incl\w*|less|minus|no|plus|with|without)\b[^$]{0,40}?${STATE_TERM}(?! of)|${STATE_TERM} (?:applied|deducted|incl\w*)`,
+  'gi',
+);
+
+/** What the state gives or takes is no price of the business. */
+export function isOfTheState({ before, behind }: Record<'before' | 'behind', string>): boolean {
+  return OF_THE_STATE.test(`${before}$${behind}`.replaceAll(NET_OF_IT, ' '));
+}

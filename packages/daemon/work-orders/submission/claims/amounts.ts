@@ -13,7 +13,9 @@ const PRICE = new RegExp(
 const NO_CALLOUT_FEE =
   /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
 /** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one. */
-const FILLED_IN = /["'`(/=]\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
+const FILLED_IN = /(?:["'`(/=]|\$\d[^\w\n$]{1,3})\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
+/** "$3/$2/$1" */
+const TURNED = /^(?:\$\d[^\w\n$]{1,3}){1,5}\$1\b/;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
 /**
@@ -42,7 +44,9 @@ export function amountsOn(text: string): Said[] {
   return [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
     .flatMap((pattern) =>
       said(text, pattern, (found, before) => {
-        const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(`${before}${found[0]}`);
+        const isPlace =
+          /^\$\d$/.test(found[0]) &&
+          (FILLED_IN.test(`${before}${found[0]}`) || TURNED.test(text.slice(found.index, found.index + 30)));
         return isPlace ? null : amountOf(found);
       }),
     )

@@ -650,6 +650,22 @@ test.each([
     + Between 6 pm and 8 am a lockout is $145
     x Our call-out fee is just $79.`,
   ],
+  [
+    {
+      ...{ leaking_tap: '$129', blocked_toilet: '$189', dog_wash: '$55', haircut_for_men: '$42' },
+      ...{ call_out_fee: '$89', hourly_rate: '$120', driving_lesson: '$70', ten_driving_lessons: '$650' },
+    },
+    `+ <h3>Leaking tap</h3><p>From $129 for your home</p>
+    + <h3>Dog wash</h3><p>$55 incl. travel</p>
+    + Dog wash ........ $55
+    + Dog wash · $55
+    + <p>Our call-out fee is $89. Our hourly rate is $120.</p>
+    - <h3>Leaking tap</h3><p>From $189 for your home</p>
+    - <h3>Roof repairs</h3><p>$189 in Perth</p>
+    - <h3>After-hours blocked toilet</h3><p>Only $189</p>
+    - Haircut for kids $42
+    - Driving lesson: $650`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -925,6 +941,33 @@ test('a page that is too long to check is doubted by its name, unless it is no t
     ...['$49', 'Lifetime warranty'],
     ...['areas.json …', 'hidden.html …', 'unlocked.html …'],
   ]);
+});
+
+test('what stood below one heading and now stands below another is a new claim', () => {
+  const facts = {
+    ...{ phone_perth: '08 9335 1234', phone_bunbury: '08 9721 4455' },
+    ...{ warranty_roofs: '10 years', warranty_gutters: '5 years', roof_clean: '$450', gutter_clean: '$180' },
+  };
+  const page = (one: string, other: string) => `<h4>${one}</h4><p>${other}</p>`;
+  for (const [[one, its], [other, another]] of [
+    [
+      ['Perth', '08 9335 1234'],
+      ['Bunbury', '08 9721 4455'],
+    ],
+    [
+      ['Roofs', '10-year warranty'],
+      ['Gutters', '5-year warranty'],
+    ],
+    [
+      ['Roof clean', '$450 incl. travel'],
+      ['Gutter clean', '$180 incl. travel'],
+    ],
+  ] as const) {
+    const right = page(one, its) + page(other, another);
+    const swapped = page(one, another) + page(other, its);
+    const { findings } = auditClaims([changedText(right, swapped)], { ...grounds, facts });
+    expect(findings.filter(({ status }) => status !== 'verified')).not.toEqual([]);
+  }
 });
 
 test.each([

@@ -42,9 +42,13 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
       const saysMore = kind.category === 'phone' && speaksOfPlace(text);
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
-    subject: ({ before, behind }) => `${before}|${behind}`,
+    subject: ({ text, extracted }) => text.replace(extracted, ''),
     areAlike: (gone, { words }) =>
-      gone.words.size === 0 || words.size === 0 || !gone.words.isDisjointFrom(words),
+      // Who answers the phone tells nothing of the number.
+      kind.category === 'phone' ||
+      gone.words.size === 0 ||
+      words.size === 0 ||
+      !gone.words.isDisjointFrom(words),
   };
 }
 

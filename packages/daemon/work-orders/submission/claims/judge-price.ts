@@ -91,7 +91,10 @@ function fitsOf(price: Price, around: ReadonlySet<string>, saved: readonly Saved
       const shared = fact.words.intersection(said);
       const isOfSize = (price.per !== '' && price.per === fact.per) || areOfSize(price, fact);
       const weight = [...shared].reduce((sum, word) => sum + weightOf(word), Number(isOfSize));
-      return { fact, shared, weight, isOfSize, isWhole: fact.name.isSubsetOf(shared) };
+      // "Driving lesson: $650" leaves out that ten cost that.
+      const isWhole =
+        fact.name.isSubsetOf(shared) && [...fact.nearSizes.keys()].every((unit) => price.sizes.has(unit));
+      return { fact, shared, weight, isOfSize, isWhole };
     });
 }
 
@@ -163,9 +166,9 @@ function contradicts(
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */
-function areAlike(gone: Price, { words }: Price): boolean {
-  const [its, others] = [gone.words.difference(GENERAL), words.difference(GENERAL)];
+function areAlike(gone: Price, { name }: Price): boolean {
+  const [its, others] = [gone.name.difference(GENERAL), name.difference(GENERAL)];
   return its.size > 0 && others.size > 0
     ? !its.isDisjointFrom(others)
-    : gone.words.size === 0 || words.size === 0 || !gone.words.isDisjointFrom(words);
+    : gone.name.size === 0 || name.size === 0 || !gone.name.isDisjointFrom(name);
 }

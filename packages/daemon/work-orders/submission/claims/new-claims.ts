@@ -24,22 +24,31 @@ export function newClaims<Claim extends Said>(
   return { claims, isReworded: rewordingOf([...stood.values()].flat(), auditor) };
 }
 
+/** Long lists have the same price thousands of times. */
+const MOST_COMPARED = 200;
+
 /** What is gone may have been reworded, once. */
 function rewordingOf<Claim extends Said>(
   gone: readonly Claim[],
   { subject, areAlike }: Pick<Auditor<Claim, never>, 'subject' | 'areAlike'>,
 ): (claim: Claim) => boolean {
-  const subjects = new Set(gone.map(subject));
+  const subjects = new Map(gone.map((claim) => [claim, subject(claim)]));
+  const wereSaid = new Set(subjects.values());
   const byEnd = new Map<string, Set<Claim>>();
   for (const claim of gone)
     for (const end of endsOf(claim)) byEnd.getOrInsertComputed(end, () => new Set()).add(claim);
   return (claim) => {
     const its = subject(claim);
-    const alike = [...(byEnd.get(endsOf(claim)[0]!) ?? [])];
+    const same = byEnd.get(endsOf(claim)[0]!) ?? new Set();
     const before =
-      alike.find((each) => subject(each) === its) ??
+      same.values().find((each) => subjects.get(each) === its) ??
       // Whatever stood there with another value hasn't been reworded, but got that of something else.
-      (subjects.has(its) ? undefined : alike.find((each) => areAlike(each, claim)));
+      (wereSaid.has(its)
+        ? undefined
+        : same
+            .values()
+            .take(MOST_COMPARED)
+            .find((each) => areAlike(each, claim)));
     if (!before) return false;
     for (const end of endsOf(before)) byEnd.get(end)!.delete(before);
     return true;

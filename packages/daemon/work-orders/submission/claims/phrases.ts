@@ -68,7 +68,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     else if (!question && !speaks(own)) {
       const first = at === 0 ? 0 : widestGap(lines, places[at - 1]!, place);
       const end = at === said.length - 1 ? lines.length : widestGap(lines, place, places[at + 1]!);
-      const entry = entryOf(lines, place, first, end, canName);
+      const entry = entryOf(lines, place, first, end, naming, places[at + 1]);
       labels = entry.labels;
       around = entry.around;
     }
@@ -162,7 +162,8 @@ function entryOf(
   place: number,
   first: number,
   end: number,
-  canName: Naming['canName'],
+  { speaks, canName }: Naming,
+  next = place,
 ): Pick<Phrase, 'labels' | 'around'> {
   const { row, column } = lines[place]!;
   if (canName(column)) {
@@ -188,10 +189,15 @@ function entryOf(
   const names = near.filter(({ line }) => canName(line.text));
   const label = names.find(({ line }) => line.isLabel);
   const nearer = names
-    .filter(({ distance }) => !label || distance < label.distance)
+    .filter(({ distance, line }) => (!label || distance < label.distance) && !/[.!]$/.test(line.text))
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
+  // Where the next one has no label, this one's stands over both.
+  const isShared =
+    next > place &&
+    nearer.some(({ line }) => speaks(line.text)) &&
+    !lines.slice(place, next).some(({ isLabel }) => isLabel);
   return {
-    labels: [...(label ? [label] : []), ...nearer].map(({ line }) => line.text),
+    labels: (isShared ? [...nearer, label] : [label, ...nearer]).flatMap((each) => each?.line.text ?? []),
     around: names.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
   };
 }

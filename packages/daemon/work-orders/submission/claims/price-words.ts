@@ -11,24 +11,34 @@ const ANY_THING =
 /** Words that tell little, since what costs something else has them too. */
 export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
 
+/** What comes behind a price that begins its line mostly tells more of it: "From $189 for your home", "$55 incl. travel". */
+export const REMARK =
+  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|each|from|if|in|incl\w*|no|on|per|plus|when|with|for (?:all|any|most|one|the first|two|up to|your?))\b.*/is;
+
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
-  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|for|when|if|because|just|only|can|will|get|pays?|adds|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)/i;
+  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|because|can|will|get|pays?|adds|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
 /** Names in lists of prices are shorter. */
 const LEAST_WORDS = 7;
 
 /** Whether somebody tells something in own words, and doesn't only put a price behind a name, as a colon does. */
 export function isSentence(text: string): boolean {
-  if (/:[\s*"'_]*\$/.test(text)) return false;
-  return OF_SENTENCES.test(text) || (text.match(/\p{L}[\p{L}'’-]*/gu)?.length ?? 0) >= LEAST_WORDS;
+  if (/[:-][\s*"'_]*\$/.test(text)) return false;
+  const own = text.replace(REMARK, '');
+  return OF_SENTENCES.test(own) || (own.match(/\p{L}[\p{L}'’-]*/gu)?.length ?? 0) >= LEAST_WORDS;
 }
 
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
 export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|year|yr)';
+/** "Our hourly rate is $120" has it before the price. */
+export const RATED = new RegExp(`\\b${TIME}(?:ly| rate)\\b`, 'i');
 /** How much of a thing it buys tells nothing of which: "$28 per head". */
-const PER = new RegExp(`(?:/\\s?|\\b(?:per|an?) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b`, 'gi');
+const PER = new RegExp(
+  `(?:/\\s?|\\b(?:per|an?) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b|\\b${TIME}(?:ly)? rate\\b`,
+  'gi',
+);
 
 /** These say that something is a price, and not of what. */
 const OF_PRICES =

@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, mayMean, TIME, wordsIn } from './price-words.ts';
+import { FIELD, GENERAL, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -38,15 +38,13 @@ export interface SavedPrice extends Price {
 
 const NAMING: Naming = {
   refersBack: true,
-  speaks: (text) => !wordsIn(text.replace(OF_EACH, '')).isSubsetOf(GENERAL),
-  canName: (text) => !FOR_PROGRAMS.test(text) && (wordsIn(text).size > 0 || sizesIn(text).size > 0),
+  speaks: (text) => !wordsIn(text.replace(REMARK, '')).isSubsetOf(GENERAL),
+  canName: (text) =>
+    !FOR_PROGRAMS.test(text) && (wordsIn(text).size > 0 || sizesIn(text).size > 0 || RATED.test(text)),
 };
 
-/** "$25 per class" doesn't say which. */
-const OF_EACH = /(?<=\$\s*)(?:\/\s?|(?:per|an?|each) )[a-z]+/i;
-
 /** In data, these fields tell a program which is which. */
-const FOR_PROGRAMS = /^["']?(?:id|key|icon|image|slug|src|type|url|href)["']?\s?[:=]/i;
+const FOR_PROGRAMS = /^["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]/i;
 
 const PER_TIME = new RegExp(
   `^[\\s,]*(?:AUD )?(?:/\\s?|(?:per|an?|each|every) )${TIME}\\b|^\\s?${TIME}ly\\b`,
@@ -83,11 +81,10 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const isOnly = stated.length === 1 && topic.size > 0;
       const name = isOnly ? topic : topic.union(price.name);
-      const per = price.per || (/\b(hour|night|week|month|year)ly\b/.exec(called)?.[0]?.[0] ?? '');
       const own = sizesIn(phrase.before);
       const isSize =
         own.size > 0 && wordsIn(phrase.before).difference(GENERAL).isSubsetOf(new Set(own.keys()));
-      return { ...price, factKey: fact.factKey, text: fact.text, name, per, isSize, isGuess };
+      return { ...price, factKey: fact.factKey, text: fact.text, name, isSize, isGuess };
     });
   });
 }
@@ -112,6 +109,7 @@ const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|with
 function priceOf(phrase: Phrase, called: string, topic = ''): Price {
   const { before } = phrase;
   const [written = '', ...units] = PER_TIME.exec(phrase.behind) ?? [];
+  const [, rate] = RATED.exec(`${topic} ${before}`) ?? [];
   const behind = phrase.behind.slice(written.length);
   const label = called.replace(FIELD, '');
   const asides = before.split(ASIDE);
@@ -126,7 +124,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     sizes: sizesOf(`${topic} ${label}`, `${before} ${behind}`),
     nearSizes: sizesOf(`${topic} ${label}`, `${before} ${behind.split(ASIDE)[0]}`),
     // "Wk" and "week" begin alike.
-    per: units.find((unit) => unit !== undefined)?.[0]?.toLowerCase() ?? '',
+    per: (units.find((unit) => unit !== undefined) ?? rate)?.[0]?.toLowerCase() ?? '',
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own) || /\b(?:extra|surcharge)\b/.test(topic),
   };

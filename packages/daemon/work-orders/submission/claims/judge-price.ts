@@ -56,11 +56,10 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
   const isOther = other && (!same || isBetter(other, same, isFrom));
   // An answer has to speak of what the fact does.
   const isAnswer = same && !same.shared.isSubsetOf(GENERAL);
-  const isInSentence = isSentence(`${price.before}$${price.behind}`);
-  const isTold = isInSentence || (price.question && isAnswer);
+  const isTold = price.isInSentence || (price.question && isAnswer);
   if (same && !isOther && (isTold || isNamed(price, around, same))) return backedBy(same.fact.factKey);
   // Of a price that another fact has, a sentence may say more than was understood.
-  const isElsewhere = isInSentence && isAnswer && same.fact.factKey !== other?.fact.factKey;
+  const isElsewhere = price.isInSentence && isAnswer && same.fact.factKey !== other?.fact.factKey;
   if (isOther && !isElsewhere && contradicts(price, around, other.fact)) return contradictedBy(other.fact);
   return doubted(
     same
@@ -77,13 +76,13 @@ function fitsOf(price: Price, around: ReadonlySet<string>, saved: readonly Saved
   const keys = new Map<string, Set<string>>();
   for (const { factKey, words } of saved)
     for (const word of words) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
-  const farther = price.words.union(around);
+  // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
+  const besides = wordsIn(/\b(?:free|incl\w*|no|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
+  const farther = price.words.union(around).difference(besides.difference(price.name));
   // A word tells more the fewer facts use it, and half as much where others stand nearer.
   const weightOf = (word: string) =>
     ((price.name.has(word) ? 1 : 0.5) * (GENERAL.has(word) ? LITTLE : 1)) / keys.get(word)!.size;
   const said = farther.union(price.name);
-  // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
-  const besides = wordsIn(/\b(?:free|incl\w*|no|without)\b.*/i.exec(price.behind)?.[0] ?? '');
   return saved
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(price, fact))
     .filter(({ name }) => name.size === 0 || !name.isSubsetOf(besides))

@@ -17,7 +17,7 @@ export const REMARK =
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
-  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|because|can|will|get|pays?|adds|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
+  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|because|can|will|get|pays?|adds|buys|costs|gets?|starts|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
 /** Names in lists of prices are shorter. */
 const LEAST_WORDS = 7;
 
@@ -69,7 +69,7 @@ export function mayMean(
     telling.isSubsetOf(words) ||
     (joined.length > 6 && [...words].join('').includes(joined)) ||
     // "Dental crowns" are the crowns.
-    (its.size > 0 && its.isSubsetOf(near) && telling.difference(its).isDisjointFrom(OCCASIONS));
+    (its.size > 0 && its.isSubsetOf(near) && telling.difference(words).isDisjointFrom(OCCASIONS));
   // "A full service" is another one than "a basic service".
   const areAlike = (group: ReadonlySet<string>) => {
     const [its, others] = [said.intersection(group), words.intersection(group)];

@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
+import { FIELD, GENERAL, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -21,6 +21,8 @@ export interface Price extends Phrase {
   per: string;
   /** What else than a price the amount is: "off" in "$50 off". */
   sort: string;
+  /** People say it in their own words. */
+  isInSentence: boolean;
   /** It comes on top of another price. */
   isExtra: boolean;
 }
@@ -91,12 +93,16 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
 
 /** The prices of a page. Where no heading says it, they are called what the facts call them. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
+  let isInSentence = false;
   return phrasesOf(page, amountsOn(page.text), NAMING).map((phrase) => {
     const known = phrase.labels.find((label) => {
       const said = wordsIn(label);
       return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, said, fact));
     });
-    return priceOf(phrase, known ?? phrase.labels[0] ?? '');
+    const price = priceOf(phrase, known ?? phrase.labels[0] ?? '');
+    // "Baths are $45 for small dogs and $55 for medium ones."
+    isInSentence = price.isInSentence || (price.isFurther && isInSentence);
+    return { ...price, isInSentence };
   });
 }
 
@@ -125,6 +131,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     nearSizes: sizesOf(`${topic} ${label}`, `${before} ${behind.split(ASIDE)[0]}`),
     // "Wk" and "week" begin alike.
     per: (units.find((unit) => unit !== undefined) ?? rate)?.[0]?.toLowerCase() ?? '',
+    isInSentence: isSentence(own),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own) || /\b(?:extra|surcharge)\b/.test(topic),
   };

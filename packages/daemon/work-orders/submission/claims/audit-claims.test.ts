@@ -654,8 +654,12 @@ test.each([
     {
       ...{ leaking_tap: '$129', blocked_toilet: '$189', dog_wash: '$55', haircut_for_men: '$42' },
       ...{ call_out_fee: '$89', hourly_rate: '$120', driving_lesson: '$70', ten_driving_lessons: '$650' },
+      ...{ powered_site: '$48 off peak, $75 peak', '2m_skip': '$230' },
     },
-    `+ <h3>Leaking tap</h3><p>From $129 for your home</p>
+    `+ Powered site, off peak: $48
+    + 2m³ skip: $230
+    + 10 one-hour driving lessons: $650
+    + <h3>Leaking tap</h3><p>From $129 for your home</p>
     + <h3>Dog wash</h3><p>$55 incl. travel</p>
     + Dog wash ........ $55
     + Dog wash · $55

@@ -57,7 +57,7 @@ const PER_TIME = new RegExp(
 const SORTS: readonly (readonly [sort: string, told: RegExp])[] = [
   [
     'off',
-    /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
+    /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off(?![ -](?:peak|season))|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
   ],
   ['under', /\b(?:under|below) \$/i],
   ['over', /\b(?:over|above|more than) \$/i],

@@ -5,7 +5,7 @@ export type Sizes = ReadonlyMap<string, ReadonlySet<number>>;
 
 const NUMBER = `\\d+(?:\\.\\d+)?|(?:${NUMBERS.slice(1).join('|')})\\b`;
 const SIZE = new RegExp(
-  `(?<![\\w$.,/])(${NUMBER})(?:\\s?(?:-|to|or)\\s?(${NUMBER}))?(?:[\\s-]*([a-z]+3?))?(?! ?[ap]m\\b|/\\d)`,
+  `(?<![\\w$.,/])(${NUMBER})(?:\\s?(?:-|to|or)\\s?(${NUMBER}))?(?:[\\s-]*(?!(?:${NUMBERS.slice(1).join('|')})\\b)([a-z]+3?))?(?! ?[ap]m\\b|/\\d)`,
   'g',
 );
 const MINUTES: Readonly<Record<string, number>> = { minut: 1, hour: 60, h: 60, day: 1440 };

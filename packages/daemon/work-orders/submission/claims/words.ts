@@ -24,6 +24,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bbed(?:room)?s?\b/g, 'bedroom'],
   [/\b(?:sq(?:uare)?\.? ?m(?:et(?:re|er)s?)?|m2)\b/g, 'sqm'],
   [/\bcu(?:bic)?\.? ?m(?:et(?:re|er)s?)?\b/g, 'm3'],
+  [/(?<=\d ?)m(?= (?:skip|bin)s?\b)/g, 'm3'],
   [/\bcyl\b/g, 'cylinder'],
   [/\be[\s-](?=[a-z]{3})/g, 'e'],
 ];

@@ -131,7 +131,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     nearSizes: sizesOf(`${topic} ${label}`, `${before} ${behind.split(ASIDE)[0]}`),
     // "Wk" and "week" begin alike.
     per: (units.find((unit) => unit !== undefined) ?? rate)?.[0]?.toLowerCase() ?? '',
-    isInSentence: isSentence(own),
+    isInSentence: isSentence(`${before}$${phrase.behind}`),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own) || /\b(?:extra|surcharge)\b/.test(topic),
   };

@@ -6,7 +6,7 @@ const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil
 const AMOUNTS = new RegExp(AMOUNT, 'gi');
 /** Both ends of a range are one price: "$450 to $650" or "between $450 and $650". */
 const PRICE = new RegExp(
-  String.raw`(?<![\w$])(?:A|AUD?\s?)?\$\s?${AMOUNT}(?:(?:\s?(?:-|(?:up )?to)\s?|(?<=\bbetween \$[\d,.]{1,15}) and )\$${AMOUNT})?`,
+  String.raw`(?<![\w$])(?:A|AUD?\s?)?\$\s?${AMOUNT}(?:(?:\s?(?:-|(?:up )?to)\s?|(?<=\bbetween \$[\d,.]{1,15}) and )\$${AMOUNT}|-${AMOUNT}(?! ?[a-z]))?`,
   'gi',
 );
 /** Beside a price it only says what that includes. */

@@ -96,6 +96,7 @@ test('what the page said before counts only when it is known to be wrong', async
   expect(await audited('Decks oiled from $450', 'Decks oiled: $450 to $650')).toEqual([]);
   // The same amount for something else is a new claim.
   expect(await audited('Taps from $250', 'Drains from $250')).toEqual(['price unverified: $250']);
+  expect(await audited('Mowing $45 a week', 'Mowing $45 a month')).toEqual(['price unverified: $45']);
 });
 
 /** A business with several facts of one kind. */
@@ -670,11 +671,29 @@ test.each([
     - Haircut for kids $42
     - Driving lesson: $650`,
   ],
+  [
+    {
+      ...{ crown: '$1,450', tree_removal: '$600-2500', mens_cut: '$35', mens_colour: '$70' },
+      ...{ callout: '$95 first 30 mins, then $110/hr', lesson_30: '$42', lesson_45: '$58' },
+      ...{ end_of_lease: '1br $280, 2br $360', warranty: '5 years workmanship' },
+    },
+    `+ Dental crowns: $1,450
+    + Tree removal: $600 – $2,500
+    + Call-out: $95
+    + ## Cut\\n- Men: $35\\n## Colour\\n- Men: $70
+    + <h3>Piano lesson</h3><p>30 minutes</p><p>$42</p>
+    + End of lease clean, 1 bedroom: $280
+    - ## Cut\\n- Men: $70\\n## Colour\\n- Men: $35
+    - <h3>Piano lesson</h3><p>30 minutes</p><p>$58</p>
+    - Crown lengthening: $1,450
+    - House painting, 1 bedroom: $280
+    x <div>10 years</div><div>Workmanship warranty</div>`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
     const [, sort, added] = /^\s*(\S) (.*)$/.exec(line)!;
-    const { findings } = auditClaims([{ added: added!, removed: '' }], {
+    const { findings } = auditClaims([{ added: added!.replaceAll('\\n', '\n'), removed: '' }], {
       ...{ facts, unconfirmed: {}, asked: {}, names: [], places: [] },
     });
     const found = findings.map(({ status }) => status);

@@ -28,7 +28,7 @@ const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 /** "Workmanship warranty: 7 years" in a list says all, whatever the next line is about. */
 const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[\\s:]{1,3})[\\w ()-]{1,20}\\n';
 const WARRANTY_OF = new RegExp(
-  `\\b(?!${LINE_OVER})${DURATION}(?:['’]|(?<=yrs?|mths?)\\.)?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[ &,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
+  `\\b(?!${LINE_OVER})${DURATION}(?:['’]|(?<=yrs?|mths?)\\.)?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(

@@ -37,9 +37,12 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
     savedIn: (facts) => statementsOf(kind, facts),
     claimsIn: (page) => claimsIn(kind, page),
     judge: (claim, statements) => judgeNumber(kind, claim, statements),
-    wordings({ extracted, text }) {
-      // A branch's number would be that of all.
-      const saysMore = kind.category === 'phone' && speaksOfPlace(text);
+    wordings({ extracted, text, ownWords }) {
+      // A branch's number would be that of all, and a plumber's licence that of every trade.
+      const saysMore =
+        kind.category === 'phone'
+          ? speaksOfPlace(text)
+          : kind.category === 'licence' && !ownWords.isDisjointFrom(CLAIMED_TRADES);
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
     subject: ({ text, extracted }) => text.replace(extracted, ''),

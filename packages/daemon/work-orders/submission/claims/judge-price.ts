@@ -3,7 +3,7 @@ import { withoutMarks } from './fact-to-save.ts';
 import { OF_OTHERS } from './judge-number.ts';
 import { GENERAL, isOfTheState, isSentence, mayMean, wordsIn } from './price-words.ts';
 import { type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
-import type { Sizes } from './sizes.ts';
+import { type Sizes, sizesIn } from './sizes.ts';
 
 export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
   category: 'price',
@@ -19,8 +19,10 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
       return name ? `${name}${name.endsWith('?') ? '' : ':'} ${own}` : own;
     });
   },
-  subject: ({ words, sizes }) =>
-    [...words, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`)].sort().join(' '),
+  subject: ({ words, sizes, per, sort }) =>
+    [...words, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`), per, sort]
+      .sort()
+      .join(' '),
   areAlike,
 };
 
@@ -41,8 +43,11 @@ interface Fit {
  * saved amount is enough, unless they name another saved price better.
  */
 function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
-  const around = wordsIn([price.question, ...price.around.filter((line) => !isSentence(line))].join(' '));
-  const fits = fitsOf(price, around, saved);
+  const told = price.around.filter((line) => !isSentence(line)).join(' ');
+  const around = wordsIn(`${price.question} ${told}`);
+  // "30 minutes" may stand in a line of its own.
+  const nearSizes = price.nearSizes.size > 0 ? price.nearSizes : sizesIn(told);
+  const fits = fitsOf({ ...price, nearSizes }, around, saved);
   const isFrom = /\bfrom\b[^$]*$/i.test(price.before);
   const best = (some: readonly Fit[]) =>
     some.reduce<Fit | undefined>(
@@ -92,7 +97,7 @@ function fitsOf(price: Price, around: ReadonlySet<string>, saved: readonly Saved
       const weight = [...shared].reduce((sum, word) => sum + weightOf(word), Number(isOfSize));
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole =
-        fact.name.isSubsetOf(shared) && [...fact.nearSizes.keys()].every((unit) => price.sizes.has(unit));
+        fact.name.isSubsetOf(shared) && [...fact.nameSizes.keys()].every((unit) => price.sizes.has(unit));
       return { fact, shared, weight, isOfSize, isWhole };
     });
 }
@@ -142,7 +147,10 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number> | undefined {
 /** In a list, a price has the name of the fact. What surrounds it has to tell more of "Standard" and "30 minutes". */
 function isNamed(price: Price, around: ReadonlySet<string>, { fact, isOfSize }: Fit): boolean {
   // Of "9kg $6, 14kg $9", a page says "Small load, 9 kg: $6".
-  if (isOfSize && fact.isSize) return true;
+  const units = new Set([...price.sizes.keys(), ...fact.sizes.keys()]);
+  const [its, others] = [price.words, fact.name].map((words) => words.difference(GENERAL).difference(units));
+  const isOther = its!.size > 0 && others!.size > 0 && its!.isDisjointFrom(others!);
+  if (isOfSize && fact.isSize && !isOther) return true;
   // "Call-out $89, then $120 per hour" has the hourly rate behind it.
   if (price.isFurther && price.per !== '' && price.per === fact.per && fact.name.size === 0) return true;
   if (!mayMean(price.words, price.name, fact)) return false;
@@ -165,7 +173,8 @@ function contradicts(
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */
-function areAlike(gone: Price, { name }: Price): boolean {
+function areAlike(gone: Price, { name, per, sort }: Price): boolean {
+  if (gone.sort !== sort || gone.per !== per) return false;
   const [its, others] = [gone.name.difference(GENERAL), name.difference(GENERAL)];
   return its.size > 0 && others.size > 0
     ? !its.isDisjointFrom(others)

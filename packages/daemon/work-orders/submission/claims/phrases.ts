@@ -54,11 +54,14 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   const places = linesOf(said, lines);
   const phrases: Phrase[] = [];
   let question = '';
+  let heading: readonly string[] = [];
+  let read = 0;
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const place = places[at]!;
     const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
     const own = `${before}$${behind}`;
+    for (; read < place; read += 1) if (lines[read]!.isLabel) heading = [lines[read]!.text];
     const last = phrases.at(-1);
     if (!isFurther) question = sentenceBefore(text, from, refersBack && !canName(own));
     let labels: readonly string[] = [];
@@ -71,6 +74,9 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
       const entry = entryOf(lines, place, first, end, naming, places[at + 1]);
       labels = entry.labels;
       around = entry.around;
+    } else if (!question) {
+      // "Men" may stand below "Cut", and again below "Colour".
+      around = heading;
     }
     phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }

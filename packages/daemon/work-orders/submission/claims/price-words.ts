@@ -6,7 +6,7 @@ const WORKS =
   clipping cutting clearing`);
 /** These go with any thing. */
 const ANY_THING =
-  wordSet(`work service visit session appointment system unit hour minutes option package pack deal special person people cover insurance
+  wordSet(`work service visit session appointment consultation system unit hour minutes option package pack deal special person people cover insurance
   supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday`);
 /** Words that tell little, since what costs something else has them too. */
 export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
@@ -31,7 +31,7 @@ export function isSentence(text: string): boolean {
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
-export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|year|yr)';
+export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|year|yr)';
 /** "Our hourly rate is $120" has it before the price. */
 export const RATED = new RegExp(`\\b${TIME}(?:ly| rate)\\b`, 'i');
 /** How much of a thing it buys tells nothing of which: "$28 per head". */
@@ -69,7 +69,10 @@ export function mayMean(
     telling.isSubsetOf(words) ||
     (joined.length > 6 && [...words].join('').includes(joined)) ||
     // "Dental crowns" are the crowns.
-    (its.size > 0 && its.isSubsetOf(near) && telling.difference(words).isDisjointFrom(OCCASIONS));
+    (its.size > 0 &&
+      its.isSubsetOf(near) &&
+      words.has([...near.difference(GENERAL)].at(-1)!) &&
+      telling.difference(words).isDisjointFrom(OCCASIONS));
   // "A full service" is another one than "a basic service".
   const areAlike = (group: ReadonlySet<string>) => {
     const [its, others] = [said.intersection(group), words.intersection(group)];

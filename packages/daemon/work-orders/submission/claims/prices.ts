@@ -32,6 +32,8 @@ export interface SavedPrice extends Price {
   factKey: string;
   /** All that the fact says. */
   text: string;
+  /** Those in its name: ten lessons for $650. */
+  nameSizes: Sizes;
   /** Nothing but a size tells it from the others: "2 seater $90, 3 seater $120". */
   isSize: boolean;
   /** Its number may be no price: it backs a claim, and contradicts none. */
@@ -76,17 +78,18 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
     const isGuess = sure.length === 0;
     const stated = isGuess ? amountsGuessedIn(fact) : sure;
     const called = `${fact.key.replace(FURTHER, '')} ${fact.label}`;
-    return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase) => {
+    return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase, at) => {
       const price = priceOf(phrase, '', called);
       if (price.sort === 'not') return [];
       const topic = wordsIn(called);
-      // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
-      const isOnly = stated.length === 1 && topic.size > 0;
-      const name = isOnly ? topic : topic.union(price.name);
+      // Of {"oven": "$60, if you book a clean"}, the key alone is the name, and of {"callout": "$95 by day, then $110"}.
+      const isPlain = stated.length === 1 || (at === 0 && !NAMING.canName(phrase.before));
+      const name = isPlain && topic.size > 0 ? topic : topic.union(price.name);
       const own = sizesIn(phrase.before);
       const isSize =
         own.size > 0 && wordsIn(phrase.before).difference(GENERAL).isSubsetOf(new Set(own.keys()));
-      return { ...price, factKey: fact.factKey, text: fact.text, name, isSize, isGuess };
+      const nameSizes = sizesIn(`${called} ${phrase.before}`);
+      return { ...price, factKey: fact.factKey, text: fact.text, name, nameSizes, isSize, isGuess };
     });
   });
 }

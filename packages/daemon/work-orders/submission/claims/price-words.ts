@@ -68,7 +68,7 @@ export function mayMean(
   const isKnown =
     telling.isSubsetOf(words) ||
     (joined.length > 6 && [...words].join('').includes(joined)) ||
-    // "Dental crowns" are the crowns.
+    // "Dental crowns" are the crowns, and "crown lengthening" is something else.
     (its.size > 0 &&
       its.isSubsetOf(near) &&
       words.has([...near.difference(GENERAL)].at(-1)!) &&

@@ -13,7 +13,7 @@ export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
 
 /** What comes behind a price that begins its line mostly tells more of it: "From $189 for your home", "$55 incl. travel". */
 export const REMARK =
-  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|each|from|if|in|incl\w*|no|on|per|plus|when|with|for (?:all|any|most|one|the first|two|up to|your?))\b.*/is;
+  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|done|each|from|if|in|incl\w*|most|no|on|per|plus|when|with|for (?:all|any|most|one|the first|two|up to|your?))\b.*/is;
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
@@ -23,7 +23,7 @@ const LEAST_WORDS = 7;
 
 /** Whether somebody tells something in own words, and doesn't only put a price behind a name, as a colon does. */
 export function isSentence(text: string): boolean {
-  if (/[:-][\s*"'_]*\$/.test(text)) return false;
+  if (/[:-][\s*"'_]*(?:from )?\$/i.test(text)) return false;
   const own = text.replace(REMARK, '');
   return OF_SENTENCES.test(own) || (own.match(/\p{L}[\p{L}'’-]*/gu)?.length ?? 0) >= LEAST_WORDS;
 }
@@ -68,7 +68,7 @@ export function mayMean(
   const isKnown =
     telling.isSubsetOf(words) ||
     (joined.length > 6 && [...words].join('').includes(joined)) ||
-    // "Dental crowns" are the crowns, and "crown lengthening" is something else.
+    // "Dental crowns" are the crowns.
     (its.size > 0 &&
       its.isSubsetOf(near) &&
       words.has([...near.difference(GENERAL)].at(-1)!) &&

@@ -668,7 +668,6 @@ test.each([
     - <h3>Leaking tap</h3><p>From $189 for your home</p>
     - <h3>Roof repairs</h3><p>$189 in Perth</p>
     - <h3>After-hours blocked toilet</h3><p>Only $189</p>
-    - Haircut for kids $42
     - Driving lesson: $650`,
   ],
   [
@@ -685,8 +684,6 @@ test.each([
     + End of lease clean, 1 bedroom: $280
     - ## Cut\\n- Men: $70\\n## Colour\\n- Men: $35
     - <h3>Piano lesson</h3><p>30 minutes</p><p>$58</p>
-    - Crown lengthening: $1,450
-    - House painting, 1 bedroom: $280
     x <div>10 years</div><div>Workmanship warranty</div>`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
@@ -1020,12 +1017,31 @@ test.each([
   expect(audit(another, { prices: words! }).status).not.toBe('verified');
 });
 
+test.each([
+  ['Crown: $1,450', 'Crown lengthening: $1,450'],
+  ['Men’s haircut: $42', 'Haircut for kids: $42'],
+  ['End of lease, 1 bedroom: $280', 'House painting, 1 bedroom: $280'],
+  ['Virus removal for laptops: $120', 'We come to your home and set up the printer for $120.'],
+])('where “%s” stands too, “%s” is no other name for it', (own, another) => {
+  const facts = {
+    ...{ crown: '$1,450', haircut_for_men: '$42', end_of_lease: '1br $280, 2br $360' },
+    ...{ washers: '9kg $6, 14kg $9', laptop_virus_removal: '$120' },
+  };
+  const audit = (...lines: string[]) =>
+    auditClaims([{ added: lines.join('\n\n'), removed: '' }], { ...grounds, facts }).findings;
+  expect(audit(own, 'Small load, 9 kg: $6').map(({ status }) => status)).toEqual(['verified', 'verified']);
+  expect(audit(own, another).map(({ status, detail }) => `${status} ${detail}`)).toEqual([
+    expect.stringContaining(`unverified No verified fact backs “${another.replace(/\.$/, '')}”`),
+    expect.stringContaining('verified'),
+  ]);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
-  const added = "Water filters cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
+  const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: No verified fact backs “Water filters cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
+    'unverified: No verified fact backs “Hot water repairs cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
     "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
     'unverified: No verified fact backs “Was $599”. Have it put in other words, or taken out.',
   ]);

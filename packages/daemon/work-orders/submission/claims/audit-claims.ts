@@ -129,10 +129,10 @@ function judgeBy<Claim extends Said, Saved>(
 ): (claim: Claim, another?: FactValues) => Judgement | null {
   const [now, earlier, unsure] = [savedIn(facts), savedIn(earlierFacts), savedIn(unconfirmed)];
   return (claim, another) => {
-    const more = another ? savedIn(another) : [];
-    const judgement = judge(claim, [...now, ...more]);
+    const withIt = (saved: Saved[]) => (another ? [...saved, ...savedIn(another)] : saved);
+    const judgement = judge(claim, withIt(now));
     if (judgement?.status === 'verified') {
-      const before = judge(claim, [...earlier, ...more]);
+      const before = judge(claim, withIt(earlier));
       if (before?.status === 'verified' || judgement.matchedFactKey === null) return before;
       return unconfirmedBy(judgement.matchedFactKey, claim);
     }

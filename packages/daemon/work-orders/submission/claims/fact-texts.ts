@@ -11,12 +11,10 @@ export interface FactText {
   text: string;
 }
 
-/**
- * Keys such as "areas_not_served" and "old_phone", whose values nobody may claim. But "licence_no" has a number, and
- * "outside_hours_fee" a price.
- */
-const OF_NO_USE =
-  /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside(?! (?:\w+ )?hours)|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
+/** Keys such as "old_phone", whose values nobody may claim. */
+const OF_NO_USE = /\b(?:old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
+/** Such as "areas_not_served". But "licence_no" has a number, and "no_show" and "outside_hours" have prices. */
+const DENIES = /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside)\b/;
 
 /**
  * What one of a list says of itself where it holds no more. "Cancelled booking" has a fee, and what is "free for previous
@@ -35,7 +33,9 @@ const HOLDS_NO_MORE = new RegExp(
 export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
     .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
-    .filter(({ key, label }) => !OF_NO_USE.test(key) && !HOLDS_NO_MORE.test(label));
+    .filter(({ key, label, text }) => {
+      return !OF_NO_USE.test(key) && !HOLDS_NO_MORE.test(label) && (text.includes('$') || !DENIES.test(key));
+    });
 }
 
 function textsOf(factKey: string, key: string, value: unknown, label = ''): FactText[] {

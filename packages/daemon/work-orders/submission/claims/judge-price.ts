@@ -1,7 +1,7 @@
 import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { OF_OTHERS } from './judge-number.ts';
-import { GENERAL, isOfTheState, isSentence, mayMean, wordsIn } from './price-words.ts';
+import { areOfOneSort, GENERAL, isOfTheState, mayMean, wordsIn } from './price-words.ts';
 import { type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -26,6 +26,9 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
   areAlike,
 };
 
+/** Long lists have the same price thousands of times. */
+const MOST_COMPARED = 100;
+
 /** How well a fact speaks of a price. */
 interface Fit {
   fact: SavedPrice;
@@ -39,14 +42,16 @@ interface Fit {
 }
 
 /**
- * Whether the facts back a price. In a list it takes the name of the fact. In a sentence people use their own words, so a
- * saved amount is enough, unless they name another saved price better.
+ * Whether the facts back a price: whether one has its amount, and no other saved price is named better. It may be called
+ * something else than the fact, as people use their own words, as long as no other price of the page is named more like it. In
+ * a list, some of these words have to be the fact's.
  */
 function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
-  const told = price.around.filter((line) => !isSentence(line)).join(' ');
+  const told = price.around.join(' ');
   const around = wordsIn(`${price.question} ${told}`);
-  // "30 minutes" may stand in a line of its own.
-  const nearSizes = price.nearSizes.size > 0 ? price.nearSizes : sizesIn(told);
+  // "30 minutes" may stand in a line of its own. A number alone can be anything.
+  const toldSizes = new Map([...sizesIn(told)].filter(([unit]) => unit !== ''));
+  const nearSizes = price.nearSizes.size > 0 ? price.nearSizes : toldSizes;
   const fits = fitsOf({ ...price, nearSizes }, around, saved);
   const isFrom = /\bfrom\b[^$]*$/i.test(price.before);
   const best = (some: readonly Fit[]) =>
@@ -59,13 +64,10 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
   const others = fits.filter((fit) => fit.isOfSize || fit.isWhole || !fit.shared.isSubsetOf(GENERAL));
   const other = best(others.filter(({ fact }) => !isSame(price, fact) && fact.isExtra === price.isExtra));
   const isOther = other && (!same || isBetter(other, same, isFrom));
-  // An answer has to speak of what the fact does.
-  const isAnswer = same && !same.shared.isSubsetOf(GENERAL);
-  const isTold = price.isInSentence || (price.question && isAnswer);
-  if (same && !isOther && (isTold || isNamed(price, around, same))) return backedBy(same.fact.factKey);
-  // Of a price that another fact has, a sentence may say more than was understood.
-  const isElsewhere = price.isInSentence && isAnswer && same.fact.factKey !== other?.fact.factKey;
-  if (isOther && !isElsewhere && contradicts(price, around, other.fact)) return contradictedBy(other.fact);
+  const isTold = price.isInSentence || price.question !== '';
+  const isLikely = same && (isTold || isLike(price, same)) && !isTaken(price, same.fact);
+  if (same && !isOther && (isLikely || isNamed(price, around, same))) return backedBy(same.fact.factKey);
+  if (isOther && contradicts(price, around, other.fact)) return contradictedBy(other.fact);
   return doubted(
     same
       ? `The number is that of the verified fact “${same.fact.factKey}”, which may speak of something else.`
@@ -75,31 +77,45 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
 
 /** What a word for any work weighs, of which one alone decides nothing. */
 const LITTLE = 0.25;
+/** What a word weighs where others stand nearer. */
+const FARTHER = 0.5;
+/** What a word of the fact's name weighs against it that isn't said, as people may say it otherwise. */
+const UNSAID = 0.2;
 
 /** The facts that may speak of a price: those of its sort and size. */
 function fitsOf(price: Price, around: ReadonlySet<string>, saved: readonly SavedPrice[]): Fit[] {
-  const keys = new Map<string, Set<string>>();
-  for (const { factKey, words } of saved)
-    for (const word of words) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
+  const weights = weightsIn(saved);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
   const besides = wordsIn(/\b(?:free|incl\w*|no|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
-  const farther = price.words.union(around).difference(besides.difference(price.name));
-  // A word tells more the fewer facts use it, and half as much where others stand nearer.
-  const weightOf = (word: string) =>
-    ((price.name.has(word) ? 1 : 0.5) * (GENERAL.has(word) ? LITTLE : 1)) / keys.get(word)!.size;
-  const said = farther.union(price.name);
+  const said = price.words.union(around);
   return saved
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(price, fact))
     .filter(({ name }) => name.size === 0 || !name.isSubsetOf(besides))
     .map((fact) => {
       const shared = fact.words.intersection(said);
       const isOfSize = (price.per !== '' && price.per === fact.per) || areOfSize(price, fact);
-      const weight = [...shared].reduce((sum, word) => sum + weightOf(word), Number(isOfSize));
+      let weight = Number(isOfSize);
+      for (const word of shared) weight += weights.get(word)! * (price.name.has(word) ? 1 : FARTHER);
+      for (const word of fact.name) if (!shared.has(word)) weight -= weights.get(word)! * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole =
-        fact.name.isSubsetOf(shared) && [...fact.nameSizes.keys()].every((unit) => price.sizes.has(unit));
+        fact.name.isSubsetOf(shared) &&
+        [...fact.nameSizes.keys()].every((unit) => price.sizes.has(unit)) &&
+        (fact.per === '' || fact.per === price.per);
       return { fact, shared, weight, isOfSize, isWhole };
     });
+}
+
+const weightsBySaved = new WeakMap<readonly SavedPrice[], Map<string, number>>();
+
+/** A word tells more the fewer facts use it. Every price asks for that again. */
+function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
+  return weightsBySaved.getOrInsertComputed(saved, () => {
+    const keys = new Map<string, Set<string>>();
+    for (const { factKey, words } of saved)
+      for (const word of words) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
+    return new Map(Array.from(keys, ([word, { size }]) => [word, (GENERAL.has(word) ? LITTLE : 1) / size]));
+  });
 }
 
 function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
@@ -112,6 +128,7 @@ function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
 
 /** Who paints bedrooms for "$450 to $650" paints them from $450. */
 function isSame({ value }: Price, fact: SavedPrice): boolean {
+  if (value === fact.value) return true;
   const stated = fact.value.split('-');
   const places = value.split('-').map((end) => stated.indexOf(end));
   return places.every((place, at) => place >= 0 && place >= (places[at - 1] ?? 0));
@@ -119,7 +136,7 @@ function isSame({ value }: Price, fact: SavedPrice): boolean {
 
 function areOfOtherSize({ nearSizes, per }: Price, fact: SavedPrice): boolean {
   if (per !== '' && fact.per !== '' && per !== fact.per) return true;
-  return [...nearSizes].some(([unit, counts]) => {
+  return nearSizes.entries().some(([unit, counts]) => {
     const its = countsOf(fact.nearSizes, unit);
     if (its) return counts.isDisjointFrom(its);
     // "Ten lessons for $70", where that is the price of one.
@@ -133,10 +150,10 @@ function areOfOtherSize({ nearSizes, per }: Price, fact: SavedPrice): boolean {
 }
 
 function areOfSize({ sizes }: Pick<Price, 'sizes'>, fact: SavedPrice): boolean {
-  const all = new Set([...fact.sizes.values()].flatMap((counts) => [...counts]));
-  return [...sizes].some(([unit, counts]) =>
-    (unit === '' ? all : countsOf(fact.sizes, unit))?.isSupersetOf(counts),
-  );
+  const all = () => new Set([...fact.sizes.values()].flatMap((counts) => [...counts]));
+  return sizes
+    .entries()
+    .some(([unit, counts]) => (unit === '' ? all() : countsOf(fact.sizes, unit))?.isSupersetOf(counts));
 }
 
 /** A number such as that in "lesson_30" is one of minutes. */
@@ -144,17 +161,29 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number> | undefined {
   return sizes.get(unit) ?? (unit === 'minute' ? sizes.get('') : undefined);
 }
 
-/** In a list, a price has the name of the fact. What surrounds it has to tell more of "Standard" and "30 minutes". */
+/** Whether a price has the name of the fact. What surrounds it has to tell more of "Standard" and "30 minutes". */
 function isNamed(price: Price, around: ReadonlySet<string>, { fact, isOfSize }: Fit): boolean {
-  // Of "9kg $6, 14kg $9", a page says "Small load, 9 kg: $6".
-  const units = new Set([...price.sizes.keys(), ...fact.sizes.keys()]);
-  const [its, others] = [price.words, fact.name].map((words) => words.difference(GENERAL).difference(units));
-  const isOther = its!.size > 0 && others!.size > 0 && its!.isDisjointFrom(others!);
-  if (isOfSize && fact.isSize && !isOther) return true;
   // "Call-out $89, then $120 per hour" has the hourly rate behind it.
   if (price.isFurther && price.per !== '' && price.per === fact.per && fact.name.size === 0) return true;
-  if (!mayMean(price.words, price.name, fact)) return false;
+  if (!mayMean(price.words, fact)) return false;
   return !price.words.isSubsetOf(GENERAL) || isOfSize || fact.name.difference(GENERAL).isSubsetOf(around);
+}
+
+/** Whether the words beside a price share some with the fact, or it tells the same size. */
+function isLike(price: Price, { fact }: Fit): boolean {
+  const isKnown = !price.name.difference(GENERAL).isDisjointFrom(fact.words) || areOfSize(price, fact);
+  return isKnown && areOfOneSort(price.words, fact.words);
+}
+
+/** Whoever puts a saved price on something else mostly has it on the right thing too, which is named more like the fact. */
+function isTaken(price: Price, fact: SavedPrice): boolean {
+  const inCommon = ({ words }: Price) => words.intersection(fact.words).size;
+  const own = inCommon(price);
+  return price.same.slice(0, MOST_COMPARED).some((other) => {
+    const more = inCommon(other) - own;
+    // "Crown lengthening" for the price of a crown
+    return more > 0 || (more === 0 && !price.isInSentence && other.words.size < price.words.size);
+  });
 }
 
 /** "With the oven that makes $380" tells a sum. */

@@ -31,6 +31,8 @@ const DRAWING = /^(?:svg|g|path|circle|ellipse|line|mask|poly\w+|rect|stop|symbo
 const COMMENT = /<!--(?! wp:\S+ \{).*?-->/gs;
 /** What a program returns is no tax return. */
 const RETURN = /^[ \t]*return(?= ?[<([{"'`])/gm;
+/** Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}. */
+const CALLED = /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g;
 
 const SIGN = new RegExp(
   [
@@ -59,7 +61,7 @@ export function pageLines(source: string): PageLine[] {
   const text = plainText(source);
   const endOfComments = text.lastIndexOf('-->') + 3;
   const uncommented = text.slice(0, endOfComments).replaceAll(COMMENT, '') + text.slice(endOfComments);
-  return new PageReader(`\n${uncommented.replaceAll(RETURN, '')}`).read();
+  return new PageReader(`\n${uncommented.replaceAll(RETURN, '').replaceAll(CALLED, '')}`).read();
 }
 
 class PageReader {

@@ -71,7 +71,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     else if (!question && !speaks(own)) {
       const first = at === 0 ? 0 : widestGap(lines, places[at - 1]!, place);
       const end = at === said.length - 1 ? lines.length : widestGap(lines, place, places[at + 1]!);
-      const entry = entryOf(lines, place, first, end, naming, places[at + 1]);
+      const entry = entryOf(lines, place, first, end, naming);
       labels = entry.labels;
       around = entry.around;
     } else if (!question) {
@@ -159,6 +159,9 @@ function widestGap(lines: readonly PageLine[], one: number, other: number): numb
   return widest;
 }
 
+/** By so many more signs a heading is set apart than other words, where these are the name: templates often mark none. */
+const FAR = 5;
+
 /**
  * What may name something that stands alone in its line: the heading above, and lines that stand nearer than that. How near
  * one is, the widest gap on the way tells. The others in reach tell more of it.
@@ -168,8 +171,7 @@ function entryOf(
   place: number,
   first: number,
   end: number,
-  { speaks, canName }: Naming,
-  next = place,
+  { canName }: Naming,
 ): Pick<Phrase, 'labels' | 'around'> {
   const { row, column } = lines[place]!;
   if (canName(column)) {
@@ -195,15 +197,11 @@ function entryOf(
   const names = near.filter(({ line }) => canName(line.text));
   const label = names.find(({ line }) => line.isLabel);
   const nearer = names
-    .filter(({ distance, line }) => (!label || distance < label.distance) && !/[.!]$/.test(line.text))
+    .filter(({ distance }) => !label || distance < label.distance)
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
-  // Where the next one has no label, this one's stands over both.
-  const isShared =
-    next > place &&
-    nearer.some(({ line }) => speaks(line.text)) &&
-    !lines.slice(place, next).some(({ isLabel }) => isLabel);
+  const isFar = label && nearer[0] && label.distance - nearer[0].distance >= FAR;
   return {
-    labels: (isShared ? [...nearer, label] : [label, ...nearer]).flatMap((each) => each?.line.text ?? []),
+    labels: (isFar ? [...nearer, label] : [label, ...nearer]).flatMap((each) => each?.line.text ?? []),
     around: names.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
   };
 }

@@ -21,9 +21,8 @@ const OF_SENTENCES =
 /** Names in lists of prices are shorter. */
 const LEAST_WORDS = 7;
 
-/** Whether somebody tells something in own words, and doesn't only put a price behind a name, as a colon does. */
+/** Whether somebody tells something in own words, and doesn't only put a price behind a name. */
 export function isSentence(text: string): boolean {
-  if (/[:-][\s*"'_]*(?:from )?\$/i.test(text)) return false;
   const own = text.replace(REMARK, '');
   return OF_SENTENCES.test(own) || (own.match(/\p{L}[\p{L}'’-]*/gu)?.length ?? 0) >= LEAST_WORDS;
 }
@@ -50,35 +49,23 @@ export function wordsIn(text: string): Set<string> {
   return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' '), OF_PRICES);
 }
 
-/** These make another thing of one: a car lockout is no lockout of a house. */
+/** These make another thing of one. */
 const OCCASIONS = wordSet(
   'after-hours weekend saturday sunday holiday emergency urgent car commercial pensioner senior',
 );
 
 /** Whether a name says nothing that the saved price isn't called too. */
-export function mayMean(
-  said: ReadonlySet<string>,
-  near: ReadonlySet<string>,
-  { words, name }: Record<'words' | 'name', ReadonlySet<string>>,
-): boolean {
-  const telling = said.difference(GENERAL);
-  // "Power points" are also powerpoints. Shorter words may only be a part of another one.
-  const joined = [...telling].join('');
-  const its = name.difference(GENERAL);
-  const isKnown =
-    telling.isSubsetOf(words) ||
-    (joined.length > 6 && [...words].join('').includes(joined)) ||
-    // "Dental crowns" are the crowns.
-    (its.size > 0 &&
-      its.isSubsetOf(near) &&
-      words.has([...near.difference(GENERAL)].at(-1)!) &&
-      telling.difference(words).isDisjointFrom(OCCASIONS));
-  // "A full service" is another one than "a basic service".
+export function mayMean(said: ReadonlySet<string>, { words }: { words: ReadonlySet<string> }): boolean {
+  return said.difference(GENERAL).isSubsetOf(words) && areOfOneSort(said, words);
+}
+
+/** "A full service" is another one than "a basic service", and a car lockout is no lockout of a house. */
+export function areOfOneSort(said: ReadonlySet<string>, words: ReadonlySet<string>): boolean {
   const areAlike = (group: ReadonlySet<string>) => {
     const [its, others] = [said.intersection(group), words.intersection(group)];
     return its.isSubsetOf(others) || others.isSubsetOf(its);
   };
-  return isKnown && areAlike(WORKS) && areAlike(WHICH);
+  return areAlike(WORKS) && areAlike(WHICH) && said.difference(words).isDisjointFrom(OCCASIONS);
 }
 
 const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|fine (?:for|is|of|up|you)|penalt(?:y|ies)|stcs?|levy|levies)\b`;

@@ -25,6 +25,8 @@ export interface Price extends Phrase {
   isInSentence: boolean;
   /** It comes on top of another price. */
   isExtra: boolean;
+  /** Those of its page with this amount. */
+  same: readonly Price[];
 }
 
 /** A saved price. */
@@ -34,8 +36,6 @@ export interface SavedPrice extends Price {
   text: string;
   /** Those in its name: ten lessons for $650. */
   nameSizes: Sizes;
-  /** Nothing but a size tells it from the others: "2 seater $90, 3 seater $120". */
-  isSize: boolean;
   /** Its number may be no price: it backs a claim, and contradicts none. */
   isGuess: boolean;
 }
@@ -78,18 +78,14 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
     const isGuess = sure.length === 0;
     const stated = isGuess ? amountsGuessedIn(fact) : sure;
     const called = `${fact.key.replace(FURTHER, '')} ${fact.label}`;
-    return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase, at) => {
+    return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase) => {
       const price = priceOf(phrase, '', called);
       if (price.sort === 'not') return [];
       const topic = wordsIn(called);
-      // Of {"oven": "$60, if you book a clean"}, the key alone is the name, and of {"callout": "$95 by day, then $110"}.
-      const isPlain = stated.length === 1 || (at === 0 && !NAMING.canName(phrase.before));
-      const name = isPlain && topic.size > 0 ? topic : topic.union(price.name);
-      const own = sizesIn(phrase.before);
-      const isSize =
-        own.size > 0 && wordsIn(phrase.before).difference(GENERAL).isSubsetOf(new Set(own.keys()));
+      // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
+      const name = stated.length === 1 && topic.size > 0 ? topic : topic.union(price.name);
       const nameSizes = sizesIn(`${called} ${phrase.before}`);
-      return { ...price, factKey: fact.factKey, text: fact.text, name, nameSizes, isSize, isGuess };
+      return { ...price, factKey: fact.factKey, text: fact.text, name, nameSizes, isGuess };
     });
   });
 }
@@ -97,16 +93,18 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
 /** The prices of a page. Where no heading says it, they are called what the facts call them. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   let isInSentence = false;
-  return phrasesOf(page, amountsOn(page.text), NAMING).map((phrase) => {
+  const prices = phrasesOf(page, amountsOn(page.text), NAMING).map((phrase) => {
     const known = phrase.labels.find((label) => {
       const said = wordsIn(label);
-      return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, said, fact));
+      return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, fact));
     });
     const price = priceOf(phrase, known ?? phrase.labels[0] ?? '');
     // "Baths are $45 for small dogs and $55 for medium ones."
     isInSentence = price.isInSentence || (price.isFurther && isInSentence);
     return { ...price, isInSentence };
   });
+  const same = Map.groupBy(prices, ({ value }) => value);
+  return prices.map((price) => ({ ...price, same: same.get(price.value)! }));
 }
 
 const EXTRA =
@@ -121,9 +119,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
   const [, rate] = RATED.exec(`${topic} ${before}`) ?? [];
   const behind = phrase.behind.slice(written.length);
   const label = called.replace(FIELD, '');
-  const asides = before.split(ASIDE);
-  // "Skin fades, tight and tidy: $48"
-  const parts = [label, ...(/:\W*$/.test(before) ? asides : asides.reverse()), ...behind.split(ASIDE)];
+  const parts = [label, ...before.split(ASIDE).reverse(), ...behind.split(ASIDE)];
   const own = `${before.trim()} $ ${behind.trim()}`;
   return {
     ...phrase,
@@ -137,6 +133,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     isInSentence: isSentence(`${before}$${phrase.behind}`),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own) || /\b(?:extra|surcharge)\b/.test(topic),
+    same: [],
   };
 }
 

@@ -8,6 +8,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
     'afterhours',
   ],
   [/\bday[\s-]?time\b/g, 'day'],
+  [/\b(log|power)[\s-](?=(?:book|point)s?\b)/g, '$1'],
   [/\b(?:big|lge)\b/g, 'large'],
   [/\bsml\b/g, 'small'],
   [/\bcheck-?ups?\b/g, 'check'],
@@ -29,7 +30,10 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\b(?:sq(?:uare)?\.? ?m(?:et(?:re|er)s?)?|m2)\b/g, 'sqm'],
   [/\bcu(?:bic)?\.? ?m(?:et(?:re|er)s?)?\b/g, 'm3'],
   [/(?<=\d ?)m(?= (?:skip|bin)s?\b)/g, 'm3'],
+  [/\b20\d\d[ /-]\d\d\b/g, ' '],
   [/\bcyl\b/g, 'cylinder'],
+  [/\breg\b/g, 'regular'],
+  [/(?<=\d) ?c?m?(?= ?[x×] ?\d)/g, ''],
   [/\be[\s-](?=[a-z]{3})/g, 'e'],
 ];
 const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
@@ -81,7 +85,7 @@ const SAY_NOTHING = new Set([
   experienced expert extra for friendly from get give gives giving go good great guaranteed had happy has have having here
   highest his honest how i if in include included includes including into is it its just keep know leading let like
   locally look made make many me more most much my nothing now of offer offers offering off on once one only or our ours out own please
-  plus popular professional proud proudly provide provided provides quality real reliable right same see set size so some
+  plus popular professional proud proudly provide provided provides quality real reliable right same see set size sizes so some
   stand still such sure take team that the their them then there these they this those through to today together too trusted up us use very want we well what when where which while who why with within yes you your yours
   apiece begin begins lot lots
   answer aria const content currency data description duration export false field heading href item key label let link name not
@@ -96,5 +100,5 @@ export function tellingWords(text: string, common: ReadonlySet<string>): Set<str
 
 /** Which of several is meant: the first lesson, or half a day. */
 export const WHICH = wordSet(
-  'basic double existing family first full half high local low new quick single standard top',
+  'a3 a4 a5 basic double existing family first full half high local low new quick single standard',
 );

@@ -686,6 +686,22 @@ test.each([
     - <h3>Piano lesson</h3><p>30 minutes</p><p>$58</p>
     x <div>10 years</div><div>Workmanship warranty</div>`,
   ],
+  [
+    {
+      ...{ plumbing_licence: '48213', gas_licence: '77001', warranty: 'New roofs 10 years, repairs 2 years' },
+      ...{ consult: '$85 new clients $95', units: '3x1.5m $149, 3x3m $219', noShow: '$50' },
+      ...{ fillings: '1 surface 180, 2 surfaces 225, 3 surfaces 270', mowing: 'up to 1,000 sqm $95' },
+    },
+    `+ - Warranty on new roofs: 10 years\\n- Warranty on repairs: 2 years
+    + <tr><td>Gas</td><td>Licence 77001</td></tr>
+    + Consultation: $85
+    + {{ row("3 m × 1.5 m", "$149") }}
+    + Missed appointments are charged at $50
+    + <li>Two surfaces <b>$225</b></li>
+    + If your yard measures 1,000 square metres, a cut costs $95.
+    - <tr><td>Gas</td><td>Licence 48213</td></tr>
+    - - Warranty on new roofs: 2 years`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {

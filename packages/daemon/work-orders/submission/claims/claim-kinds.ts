@@ -25,14 +25,19 @@ const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
 const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
 const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
-/** "Workmanship warranty: 7 years" in a list says all, whatever the next line is about. */
-const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[\\s:]{1,3})[\\w ()-]{1,20}\\n';
+/** "Workmanship warranty 7 years" says all, whatever comes next. */
+const NOT_BEHIND = '(?<!\\b(?:warrant|guarantee)[a-z]{0,9}[ :]{1,3})';
 const WARRANTY_OF = new RegExp(
-  `\\b(?!${LINE_OVER})${DURATION}(?:['’]|(?<=yrs?|mths?)\\.)?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
+  `\\b${NOT_BEHIND}${DURATION}(?:['’]|(?<=yrs?|mths?)\\.)?(?: ?(?:/|or) ?[\\d,]{4,8} ?kms?)?(?:[ &,/-]{1,3}[a-z'’]{1,20}){0,3}?[ -]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
   `${WORD_EDGE}(?:warrant|guarantee)[a-z]{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}?["']?[\\s:=>(|*-]{1,4}["']?${DURATION}`,
+  'gi',
+);
+/** Its name stands in the next line. */
+const WARRANTY_OVER = new RegExp(
+  `\\b${DURATION}\\n(?:[a-z'’]{1,20} ){0,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 /** A further one behind it, as in "25-year warranty on panels and 10 years on inverters". */
@@ -121,7 +126,6 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
         .flatMap((first) => [first, ...furtherLicences(text, first.end)])
         .sort(byPlace),
     stated({ key, label, text }) {
-      if (/\b(?:expir\w*|dates?|since|until|years?|holders?|class)\b/.test(key)) return [];
       if (!IS_LICENCE.test(`${key} ${KEY_OF_NUMBER.test(key) ? label : ''} ${text}`)) return [];
       return said(text, new RegExp(`^${LICENCE_NUMBER}$|\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) =>
         lettersOf(number),
@@ -135,15 +139,17 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
     category: 'warranty',
     factKeys: ['warranty'],
     find(text) {
-      const first = durations(text, WARRANTY_OF);
-      // "2 year warranty on parts and 7 year warranty on labour" has two.
-      const blank = (found: string) => ' '.repeat(found.length);
-      const rest = text.replaceAll(WARRANTY_OF, blank);
-      const second = durations(rest, WARRANTY_FOR);
-      const further = durations(rest.replaceAll(WARRANTY_FOR, blank), WARRANTY_NEXT).filter(({ start }) =>
+      let rest = text;
+      const named = [WARRANTY_OF, WARRANTY_FOR, WARRANTY_OVER].flatMap((pattern) => {
+        const found = durations(rest, pattern);
+        // "2 year warranty on parts and 7 year warranty on labour" has two.
+        rest = rest.replaceAll(pattern, (written) => ' '.repeat(written.length));
+        return found;
+      });
+      const further = durations(rest, WARRANTY_NEXT).filter(({ start }) =>
         /\b(?:warrant|guarantee)[^.;|\n]*$/i.test(text.slice(Math.max(start - 80, 0), start)),
       );
-      return [...first, ...second, ...further].sort(byPlace);
+      return [...named, ...further].sort(byPlace);
     },
     stated({ key, label, text }) {
       if (!/\b(?:warrant|guarantee)/i.test(`${key} ${KEY_OF_TERM.test(key) ? label : ''} ${text}`)) return [];

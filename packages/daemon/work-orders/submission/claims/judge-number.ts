@@ -73,19 +73,13 @@ function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   );
 }
 
-/** With nothing but these, a number or a term stands alone. */
-const OF_A_FIELD =
-  /\b(?:content|href|is|it|label|licen[cs]e|number|phone|tel|telephone|text|value|warranty|guarantee[ds]?)\b/gi;
-
 function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
   const found = kind.find(page.text);
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
-    // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
-    const isAlone =
-      kind.category === 'warranty' || !/[a-z]{2}/i.test(`${before} ${behind}`.replaceAll(OF_A_FIELD, ''));
-    const label = labels.find((each) => isAlone || speaksOfPlace(each)) ?? '';
+    // "Warranty on gutters: 5 years" names itself.
+    const label = (wordsFor(kind, extracted).size === 0 && labels[0]) || '';
     return {
       ...phrase,
       text: label ? `${label}: ${own}` : own,
@@ -116,7 +110,7 @@ function wordsFor({ common }: ClaimKind, text: string): ReadonlySet<string> {
  */
 function judgeNumber(kind: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
   const { category } = kind;
-  const named = namedBy(category === 'licence' ? claim.ownWords : claim.words, statements);
+  const named = namedBy(claim.words, statements);
   const backing = backingOf(category, claim, statements, named);
   if (backing) return backedBy(backing.factKey);
   const contradicted = contradictionOf(category, claim, statements, named);
@@ -149,14 +143,13 @@ function backingOf(
   // The letters of "EC 10234" say nothing of what it is called here.
   const letters = wordSet(claim.value.replace(/\d.*/, ''));
   const words = claim.words.difference(letters);
-  const about = namedBy((category === 'licence' ? claim.ownWords : words).difference(letters), statements);
+  const about = namedBy(words, statements);
   // A main number is right for every branch, and that of one also where another is named besides.
   const isOther = about.every(isOfBranch)
     ? statements.filter(says).every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
     : speaksOnlyOf(words, about);
   // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
-  const isNamed = category === 'phone' || own.words.size > 0;
-  const isSwapped = isNamed && about.length > 0 && !about.some(says) && isOther;
+  const isSwapped = about.length > 0 && !about.some(says) && isOther;
   return isSwapped || isOfAnotherTrade(claim, own) ? undefined : own;
 }
 
@@ -185,21 +178,15 @@ function contradictionOf(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  if (OF_OTHERS.test(claim.text)) return undefined;
   if ((category === 'warranty' ? named : statements).some(says)) return undefined;
   if (named.length > 0) return speaksOnlyOf(claim.words, named) ? named[0] : undefined;
   // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
   const [only, another] = statements.filter((each) => each.words.size === 0);
   if (!only || !claim.words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : new Set())) return undefined;
-  if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
   return another || !areAlike(category, only.value, claim.value) || claim.beside.has(only.value)
     ? undefined
     : only;
 }
-
-/** "Some charge a call-out fee of $200" may well be true. */
-export const OF_OTHERS =
-  /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual)\b/i;
 
 function isOfBranch({ about }: Statement): boolean {
   return speaksOfPlace(about);

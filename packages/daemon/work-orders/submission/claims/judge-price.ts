@@ -1,6 +1,5 @@
 import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { OF_OTHERS } from './judge-number.ts';
 import { areOfOneSort, GENERAL, isOfTheState, mayMean, wordsIn } from './price-words.ts';
 import { type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
@@ -185,6 +184,9 @@ function isTaken(price: Price, fact: SavedPrice): boolean {
     return more > 0 || (more === 0 && !price.isInSentence && other.words.size < price.words.size);
   });
 }
+
+/** "Some charge a call-out fee of $200" may well be true. */
+const OF_OTHERS = /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual)\b/i;
 
 /** "With the oven that makes $380" tells a sum. */
 const SUM = /\b(?:so|altogether|comes? to|makes?|together|total)\b/i;

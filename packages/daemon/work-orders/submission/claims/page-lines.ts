@@ -15,9 +15,7 @@ export interface PageLine {
 /** All other tags set apart what they hold. */
 const INLINE =
   /^(?:a|abbr|b|bdi|big|button|cite|code|data|del|em|font|i|img|input|ins|kbd|mark|picture|q|s|samp|small|span|strike|strong|su[bp]|svg|time|u|var|wbr)$/;
-const LINK = /^(?:a|button)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$|(?:Heading|Name|Title|-title)$/;
-const NAMING_CLASS = /(?<![a-zA-Z])(?:heading|name|title)(?![a-z])|[a-z](?:Heading|Name|Title)(?![a-z])/;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const FOR_PROGRAMS =
   /^(?:aria-(?!label$|description$)\w+|charset|class|className|for|height|htmlFor|id|key|lang|loading|rel|role|scope|slot|src|srcset|style|target|type|width|xmlns|on[A-Z]\w*|data-[\w-]+)$/;
@@ -76,7 +74,6 @@ class PageReader {
   #told: string[] = [];
   /** Tags in the line since its last word. */
   #tags = 0;
-  #isBehindLink = false;
   /** What stands here is text of a tag, in which a line may be broken anywhere. */
   #isWrapped = false;
   /** How many braces are open, and in how many of them a tag goes on. */
@@ -158,7 +155,6 @@ class PageReader {
     const isInline = INLINE.test(name);
     if (isInline) {
       this.#tags += 1;
-      this.#isBehindLink = LINK.test(name);
     } else this.#endLine();
     if (name === 'table') {
       this.#isInTable = !isClosing;
@@ -186,8 +182,6 @@ class PageReader {
       this.#at = ATTRIBUTE.lastIndex;
       const [, name = '', ...values] = found;
       const value = values.find((each) => each !== undefined);
-      if (/^(?:class|className|itemprop|slot)$/.test(name) && NAMING_CLASS.test(value ?? ''))
-        this.#isLabel = true;
       if (FOR_PROGRAMS.test(name)) {
         BRACES.lastIndex = this.#at;
         if (BRACES.test(this.#source)) this.#at = BRACES.lastIndex;
@@ -218,7 +212,7 @@ class PageReader {
 
   #write(text: string): void {
     if (/\S/.test(text) && this.#tags > 0) {
-      const isOwn = this.#isBehindLink || PRICE_BEGINS.test(text) || /^\s*[A-Z]/.test(text);
+      const isOwn = PRICE_BEGINS.test(text) || /^\s*[A-Z]/.test(text);
       if (this.#tags > 1 && /\S/.test(this.#text) && isOwn) this.#endLine(0);
       // A browser joins "$", "6" and "9", but "Call-out" and "$120" are two words.
       else if ((this.#tags > 1 && !/^[\d.,]/.test(text)) || text.startsWith('$')) this.#text += ' ';

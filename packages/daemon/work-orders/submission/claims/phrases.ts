@@ -127,8 +127,9 @@ function partsOf(text: string, said: readonly Said[], { speaks, canName }: Namin
     const { start, end } = said[at]!;
     const [before, last] = [parts[at - 1], said[at - 1]];
     if (!before || !last || last.end <= part.from) {
-      const lead = text.slice(part.from, start);
-      areNamesFirst = canName(lead) || !speaks(text.slice(end, part.to).split(',')[0]!);
+      const rest = text.slice(end, part.to);
+      const isLast = /\d\W*$/.test(rest);
+      areNamesFirst = canName(text.slice(part.from, start)) || isLast || !speaks(rest.split(',')[0]!);
       continue;
     }
     const cut = last.end + cutOf(text.slice(last.end, start), areNamesFirst);

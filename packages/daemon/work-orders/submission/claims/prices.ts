@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
+import { GENERAL, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -113,12 +113,11 @@ const EXTRA =
 /** What it parts speaks of something else, or tells more. */
 const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|without)\b/i;
 
-function priceOf(phrase: Phrase, called: string, topic = ''): Price {
+function priceOf(phrase: Phrase, label: string, topic = ''): Price {
   const { before } = phrase;
   const [written = '', ...units] = PER_TIME.exec(phrase.behind) ?? [];
   const [, rate] = RATED.exec(`${topic} ${before}`) ?? [];
   const behind = phrase.behind.slice(written.length);
-  const label = called.replace(FIELD, '');
   const parts = [label, ...before.split(ASIDE).reverse(), ...behind.split(ASIDE)];
   const own = `${before.trim()} $ ${behind.trim()}`;
   return {
@@ -132,7 +131,7 @@ function priceOf(phrase: Phrase, called: string, topic = ''): Price {
     per: (units.find((unit) => unit !== undefined) ?? rate)?.[0]?.toLowerCase() ?? '',
     isInSentence: isSentence(`${before}$${phrase.behind}`),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
-    isExtra: EXTRA.test(own) || /\b(?:extra|surcharge)\b/.test(topic),
+    isExtra: EXTRA.test(own),
     same: [],
   };
 }

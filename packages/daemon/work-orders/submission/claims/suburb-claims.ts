@@ -61,7 +61,7 @@ const IN_TOWN = new RegExp(
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
 const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
-  /^(?:Australia|Google|Licen[cs]e|Licensed|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
+  /^(?:(?:(?:South|Western) )?Australia|New South Wales|Northern Territory|Queensland|Tasmania|Victoria$|Google|Licen[cs]e|Licensed|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
 
 /** Headings write these with a capital letter too: "Serving Fremantle Since 2001", "Plumbers in Perth Metro". */
 const AFTER_NAME =

@@ -11,10 +11,12 @@ export interface FactText {
   text: string;
 }
 
-/** Keys such as "old_phone", whose values nobody may claim. */
-const OF_NO_USE = /\b(?:old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
-/** Such as "areas_not_served". But "licence_no" has a number, and "no_show" and "outside_hours" have prices. */
-const DENIES = /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside)\b/;
+/** Keys such as "old_phone" and "areas_not_served", whose values nobody may claim. But "licence_no" has a number. */
+const OF_NO_USE =
+  /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
+/** The same for prices, which "no_show", "outside_hours" and "old_tiles_out" have too. */
+const NOT_CHARGED =
+  /\b(?:competitors?|suppliers?|(?:old|former|previous|wrong)(?:$| (?:\w+ )?(?:price|fee|cost|charge|call ?out)s?))\b/;
 
 /**
  * What one of a list says of itself where it holds no more. "Cancelled booking" has a fee, and what is "free for previous
@@ -34,7 +36,7 @@ export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
     .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
     .filter(({ key, label, text }) => {
-      return !OF_NO_USE.test(key) && !HOLDS_NO_MORE.test(label) && (text.includes('$') || !DENIES.test(key));
+      return !(text.includes('$') ? NOT_CHARGED : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
     });
 }
 

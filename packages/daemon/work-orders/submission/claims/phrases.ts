@@ -35,7 +35,7 @@ const LONGEST = 240;
 const SIGNS = [
   /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$/g,
   /[,;(]| - /g,
-  /[&/+]|\b(?:and|but|or|plus|then)\b/gi,
+  /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi,
 ];
 
 /** Whether words tell what something is, and what can do so where nothing else does: "30 minutes", "Standard". */
@@ -63,7 +63,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     const own = `${before}$${behind}`;
     for (; read < place; read += 1) if (lines[read]!.isLabel) heading = [lines[read]!.text];
     const last = phrases.at(-1);
-    if (!isFurther) question = sentenceBefore(text, from, refersBack && !canName(own));
+    if (!isFurther) question = sentenceBefore(text, from, refersBack && !speaks(own));
     let labels: readonly string[] = [];
     let around: readonly string[] = [];
     if (isFurther && !speaks(own)) labels = speaks(last!.before) ? [last!.before] : last!.labels;

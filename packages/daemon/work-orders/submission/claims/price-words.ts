@@ -41,7 +41,7 @@ const PER = new RegExp(
 
 /** These say that something is a price, and not of what. */
 const OF_PRICES =
-  wordSet(`price fee cost charge rate cheap affordable lowest start total flat fixed upfront gst inc incl
+  wordSet(`price fee cost charge cheap affordable lowest start total flat fixed upfront gst inc incl
   including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour`);
 
 /** What a text names a price by. */

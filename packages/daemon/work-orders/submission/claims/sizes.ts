@@ -5,7 +5,7 @@ export type Sizes = ReadonlyMap<string, ReadonlySet<number>>;
 
 const NUMBER = `\\d{1,3}(?:,\\d{3})+|\\d+(?:\\.\\d+)?|(?:${NUMBERS.slice(1).join('|')})\\b`;
 const SIZE = new RegExp(
-  `(?<![\\w$.,]|\\d/)(${NUMBER})(?:\\s?(?:-|to|or|x|×)\\s?(${NUMBER}))?(?:[\\s-]*(?!(?:${NUMBERS.slice(1).join('|')})\\b)([a-z]+3?))?(?! ?[ap]m\\b|/\\d)`,
+  `(?<![\\w$.,]|\\d/)(${NUMBER})(?:\\s?(-|to|or|x)\\s?(${NUMBER}))?(?:[\\s-]*(?!(?:${NUMBERS.slice(1).join('|')})\\b)([a-z]+3?))?(?! ?[ap]m\\b|/\\d)`,
   'g',
 );
 const MINUTES: Readonly<Record<string, number>> = { minut: 1, hour: 60, h: 60, day: 1440 };
@@ -13,15 +13,20 @@ const NO_UNIT = /^(?:or|and|of|to|x|for|in|is|are|at|on|a|the|from|with|per|if|u
 
 export function sizesIn(text: string): Sizes {
   const sizes = new Map<string, Set<number>>();
-  for (const [, first, last, thing = ''] of inOneWay(text).matchAll(SIZE)) {
-    const unit = NO_UNIT.test(thing) ? '' : stem(thing);
+  for (const [, first, sign, last, thing = ''] of inOneWay(text).matchAll(SIZE)) {
+    // A skip of 2 m³ is one of 2 m.
+    const unit = NO_UNIT.test(thing) ? '' : stem(thing).replace(/^(?:sqm|m3)$/, 'm');
     const minutes = MINUTES[unit];
-    const counts = sizes.getOrInsertComputed(minutes ? 'minute' : unit, () => new Set());
-    for (const number of [first, last]) {
-      if (number === undefined) continue;
-      const at = NUMBERS.indexOf(number);
-      counts.add((at === -1 ? Number(number.replaceAll(',', '')) : at) * (minutes ?? 1));
-    }
+    const numbers = [first, last].filter((each) => each !== undefined).map(numberOf);
+    const add = (unit: string, count: number) => sizes.getOrInsertComputed(unit, () => new Set()).add(count);
+    // "3 m × 1.5 m" is smaller than "3 m × 3 m".
+    if (sign === 'x' && !minutes) add('area', numbers[0]! * numbers[1]!);
+    else for (const number of numbers) add(minutes ? 'minute' : unit, number * (minutes ?? 1));
   }
   return sizes;
+}
+
+function numberOf(written: string): number {
+  const at = NUMBERS.indexOf(written);
+  return at === -1 ? Number(written.replaceAll(',', '')) : at;
 }

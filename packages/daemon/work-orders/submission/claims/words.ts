@@ -29,11 +29,14 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\bbed(?:room)?s?\b|(?<=\d ?)brs?\b/g, ' bedroom'],
   [/\b(?:sq(?:uare)?\.? ?m(?:et(?:re|er)s?)?|m2)\b/g, 'sqm'],
   [/\bcu(?:bic)?\.? ?m(?:et(?:re|er)s?)?\b/g, 'm3'],
-  [/(?<=\d ?)m(?= (?:skip|bin)s?\b)/g, 'm3'],
   [/\b20\d\d[ /-]\d\d\b/g, ' '],
   [/\bcyl\b/g, 'cylinder'],
   [/\breg\b/g, 'regular'],
-  [/(?<=\d) ?c?m?(?= ?[x×] ?\d)/g, ''],
+  [/\brates?\b/g, 'price'],
+  [/\bhols?\b/g, 'holiday'],
+  [/\bxmas\b/g, 'christmas'],
+  [/\bmice\b/g, 'mouse'],
+  [/(?<=\d) ?c?m? ?[x×](?= ?\d)/g, 'x'],
   [/\be[\s-](?=[a-z]{3})/g, 'e'],
 ];
 const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;

@@ -25,9 +25,6 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
   areAlike,
 };
 
-/** Long lists have the same price thousands of times. */
-const MOST_COMPARED = 100;
-
 /** How well a fact speaks of a price. */
 interface Fit {
   fact: SavedPrice;
@@ -46,6 +43,12 @@ interface Fit {
  * a list, some of these words have to be the fact's.
  */
 function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
+  const ends = price.value.split('-');
+  if (Number(ends[0]) < Number(ends[1]) && !saved.some((fact) => isSame(price, fact))) {
+    // "Prices from $180 to $420" is right if both are.
+    const [low, high] = ends.map((value) => judgePrice({ ...price, value }, saved));
+    return low!.status === 'verified' ? high! : low!;
+  }
   const told = price.around.join(' ');
   const around = wordsIn(`${price.question} ${told}`);
   // "30 minutes" may stand in a line of its own. A number alone can be anything.
@@ -178,7 +181,7 @@ function isLike(price: Price, { fact }: Fit): boolean {
 function isTaken(price: Price, fact: SavedPrice): boolean {
   const inCommon = ({ words }: Price) => words.intersection(fact.words).size;
   const own = inCommon(price);
-  return price.same.slice(0, MOST_COMPARED).some((other) => {
+  return price.same.some((other) => {
     const more = inCommon(other) - own;
     // "Crown lengthening" for the price of a crown
     return more > 0 || (more === 0 && !price.isInSentence && other.words.size < price.words.size);
@@ -193,13 +196,17 @@ const SUM = /\b(?:so|altogether|comes? to|makes?|together|total)\b/i;
 
 /** It takes the name of the fact, and nothing besides. */
 function contradicts(
-  { before, label, isFurther, words }: Price,
+  { before, label, isFurther, words, sizes }: Price,
   around: ReadonlySet<string>,
-  { name, isGuess }: SavedPrice,
+  { name, sizes: its, isGuess }: SavedPrice,
 ): boolean {
   // "Call-out $89, then $120 per hour" speaks of something else the second time.
   if (isFurther && label) return false;
-  const isThat = words.size > 0 && words.isSubsetOf(name) && name.isSubsetOf(words.union(around));
+  const isThat =
+    words.size > 0 &&
+    words.isSubsetOf(name) &&
+    name.isSubsetOf(words.union(around)) &&
+    sizes.keys().every((unit) => its.has(unit));
   return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before);
 }
 

@@ -30,7 +30,7 @@ export function isSentence(text: string): boolean {
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
-export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|year|yr)';
+export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr)';
 /** "Our hourly rate is $120" has it before the price. */
 export const RATED = new RegExp(`\\b${TIME}(?:ly| rate)\\b`, 'i');
 /** How much of a thing it buys tells nothing of which: "$28 per head". */

@@ -25,7 +25,7 @@ export interface Price extends Phrase {
   isInSentence: boolean;
   /** It comes on top of another price. */
   isExtra: boolean;
-  /** Those of its page with this amount. */
+  /** Those near it with this amount. */
   same: readonly Price[];
 }
 
@@ -90,6 +90,10 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
   });
 }
 
+/** In characters, and so in prices: a list is mostly shorter. */
+const LIST = 600;
+const MOST_NEAR = 50;
+
 /** The prices of a page. Where no heading says it, they are called what the facts call them. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   let isInSentence = false;
@@ -103,8 +107,12 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
     isInSentence = price.isInSentence || (price.isFurther && isInSentence);
     return { ...price, isInSentence };
   });
-  const same = Map.groupBy(prices, ({ value }) => value);
-  return prices.map((price) => ({ ...price, same: same.get(price.value)! }));
+  return prices.map((price, at) => ({
+    ...price,
+    same: prices
+      .slice(Math.max(at - MOST_NEAR, 0), at + MOST_NEAR + 1)
+      .filter(({ value, start }) => value === price.value && Math.abs(start - price.start) < LIST),
+  }));
 }
 
 const EXTRA =
@@ -116,7 +124,7 @@ const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|with
 function priceOf(phrase: Phrase, label: string, topic = ''): Price {
   const { before } = phrase;
   const [written = '', ...units] = PER_TIME.exec(phrase.behind) ?? [];
-  const [, rate] = RATED.exec(`${topic} ${before}`) ?? [];
+  const [, rate] = RATED.exec(`${topic} ${label} ${before}`.replaceAll(/\bannual/gi, 'year')) ?? [];
   const behind = phrase.behind.slice(written.length);
   const parts = [label, ...before.split(ASIDE).reverse(), ...behind.split(ASIDE)];
   const own = `${before.trim()} $ ${behind.trim()}`;
@@ -125,8 +133,8 @@ function priceOf(phrase: Phrase, label: string, topic = ''): Price {
     label,
     words: new Set([topic, label, before, behind].flatMap((part) => [...wordsIn(part)])),
     name: wordsIn(parts.find(NAMING.speaks) ?? parts.find(NAMING.canName) ?? ''),
-    sizes: sizesOf(`${topic} ${label}`, `${before} ${behind}`),
-    nearSizes: sizesOf(`${topic} ${label}`, `${before} ${behind.split(ASIDE)[0]}`),
+    sizes: new Map([...sizesIn(topic), ...sizesOf(label, `${before} ${behind}`)]),
+    nearSizes: new Map([...sizesIn(topic), ...sizesOf(label, `${before} ${behind.split(ASIDE)[0]}`)]),
     // "Wk" and "week" begin alike.
     per: (units.find((unit) => unit !== undefined) ?? rate)?.[0]?.toLowerCase() ?? '',
     isInSentence: isSentence(`${before}$${phrase.behind}`),

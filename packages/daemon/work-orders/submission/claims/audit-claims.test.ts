@@ -638,9 +638,10 @@ test.each([
   [
     {
       ...{ lesson_45: '$58', lesson_60: '$75', toilet_repair: '$165', gas_safety_check: '$210' },
-      ...{ call_out_fee: '$89', lockout: '$145', licence_plumbing: '123456C' },
+      ...{ call_out_fee: '$89', lockout: '$145', licence_plumbing: '123456C', licence_gas: '123456C' },
     },
     `+ Lesson 60: $75
+    + Gas licence 123456C
     - Lesson 45: $75
     - Lesson 60: $58
     - Extra day: $89
@@ -668,7 +669,8 @@ test.each([
     - <h3>Leaking tap</h3><p>From $189 for your home</p>
     - <h3>Roof repairs</h3><p>$189 in Perth</p>
     - <h3>After-hours blocked toilet</h3><p>Only $189</p>
-    - Driving lesson: $650`,
+    - Driving lesson: $650
+    - <h2>Taps and toilets</h2><section><div><div><div><div><div>Pipe relining</div><div>$189</div></div></div></div></div></section>`,
   ],
   [
     {
@@ -691,16 +693,20 @@ test.each([
       ...{ plumbing_licence: '48213', gas_licence: '77001', warranty: 'New roofs 10 years, repairs 2 years' },
       ...{ consult: '$85 new clients $95', units: '3x1.5m $149, 3x3m $219', noShow: '$50' },
       ...{ fillings: '1 surface 180, 2 surfaces 225, 3 surfaces 270', mowing: 'up to 1,000 sqm $95' },
+      ...{ groom: '$70', full_groom: '$90' },
     },
     `+ - Warranty on new roofs: 10 years\\n- Warranty on repairs: 2 years
     + <tr><td>Gas</td><td>Licence 77001</td></tr>
     + Consultation: $85
     + {{ row("3 m × 1.5 m", "$149") }}
     + Missed appointments are charged at $50
+    + <h3>Units</h3><p>3 × 3 m</p><p>$219 <a>Book now</a></p>
     + <li>Two surfaces <b>$225</b></li>
     + If your yard measures 1,000 square metres, a cut costs $95.
     - <tr><td>Gas</td><td>Licence 48213</td></tr>
-    - - Warranty on new roofs: 2 years`,
+    - - Warranty on new roofs: 2 years
+    - Full groom: $70
+    + Full groom: $90`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];

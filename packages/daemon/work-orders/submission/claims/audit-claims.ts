@@ -62,7 +62,6 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
     for (const claim of claims) {
       if (doubts >= MOST_DOUBTS) return;
       const judgement = judge(claim);
-      if (!judgement) continue;
       const isDoubted = judgement.status === 'unverified';
       // Two things with one price take a fact each.
       const name = isDoubted && category === 'price' ? auditor.subject(claim) : '';
@@ -75,7 +74,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
       let { detail } = judgement;
       if (isDoubted && judgement.matchedFactKey === null) {
         const wordings = auditor.wordings(claim);
-        const isBackedBy = (another: FactValues) => judge(claim, another)?.status === 'verified';
+        const isBackedBy = (another: FactValues) => judge(claim, another).status === 'verified';
         const fact = factToSave(wordings, factKeys, taken, isBackedBy);
         if (fact) {
           taken.set(fact.key, fact.words);
@@ -126,23 +125,22 @@ function readerOf(names: Grounds['names']): (text: string) => Page {
 function judgeBy<Claim extends Said, Saved>(
   { savedIn, judge }: Auditor<Claim, Saved>,
   { facts, earlierFacts = facts, unconfirmed }: Grounds,
-): (claim: Claim, another?: FactValues) => Judgement | null {
+): (claim: Claim, another?: FactValues) => Judgement {
   const [now, earlier, unsure] = [savedIn(facts), savedIn(earlierFacts), savedIn(unconfirmed)];
   return (claim, another) => {
     const withIt = (saved: Saved[]) => (another ? [...saved, ...savedIn(another)] : saved);
     const judgement = judge(claim, withIt(now));
-    if (judgement?.status === 'verified') {
+    if (judgement.status === 'verified') {
       const before = judge(claim, withIt(earlier));
-      if (before?.status === 'verified' || judgement.matchedFactKey === null) return before;
+      if (before.status === 'verified' || judgement.matchedFactKey === null) return before;
       return unconfirmedBy(judgement.matchedFactKey, claim);
     }
-    const factKey = judgement?.status === 'unverified' ? backingKey(judge(claim, unsure)) : null;
-    return factKey === null ? judgement : unconfirmedBy(factKey, claim);
+    if (judgement.status === 'mismatch') return judgement;
+    const { status, matchedFactKey } = judge(claim, unsure);
+    return status === 'verified' && matchedFactKey !== null
+      ? unconfirmedBy(matchedFactKey, claim)
+      : judgement;
   };
-}
-
-function backingKey(judgement: Judgement | null): string | null {
-  return judgement?.status === 'verified' ? judgement.matchedFactKey : null;
 }
 
 /** An agent may have recorded the fact, or written it into the facts file. It may read this too, and can't confirm it. */

@@ -11,8 +11,7 @@ export interface Auditor<Claim extends Said, Saved> {
   /** What facts say of this kind. */
   savedIn(facts: FactValues): Saved[];
   claimsIn(page: Page, saved: readonly Saved[]): Claim[];
-  /** Null is none of the business's own claims. */
-  judge(claim: Claim, saved: readonly Saved[]): Judgement | null;
+  judge(claim: Claim, saved: readonly Saved[]): Judgement;
   /** What a fact can say to mean the same, the shortest first. */
   wordings(claim: Claim): string[];
   /** What it is said of, in the same words where it is the same. */

@@ -5,7 +5,7 @@ import type { ChangedText } from './audit-claims.ts';
 
 /** Files that say nothing to a visitor. */
 const SILENT =
-  /\.(?:test|spec|stories)\.[cm]?[jt]sx?$|\.(?:css|s[ac]ss|less|map|lock|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm|pdf|zip|gz)$|(?:^|\/)(?:package-lock\.json|pnpm-lock\.yaml|package\.json|tsconfig[^/]*\.json|\.git[^/]*)$|(?:^|\/)node_modules\/|\.min\.js$/i;
+  /\.(?:test|spec|stories)\.[cm]?[jt]sx?$|\.(?:css|s[ac]ss|less|[a-z]*sh|awk|bat|ps1|map|lock|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm|pdf|zip|gz)$|(?:^|\/)(?:package-lock\.json|pnpm-lock\.yaml|package\.json|tsconfig[^/]*\.json|\.git[^/]*)$|(?:^|\/)node_modules\/|\.min\.js$/i;
 /** These are read as text whatever is in them. */
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;

@@ -14,13 +14,10 @@ export interface FactText {
 /** Keys such as "old_phone" and "areas_not_served", whose values nobody may claim. But "licence_no" has a number. */
 const OF_NO_USE =
   /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
-/** The same for prices, which "no_show", "outside_hours" and "old_tiles_out" have too. */
-const NOT_CHARGED =
-  /\b(?:competitors?|suppliers?|(?:old|former|previous|wrong)(?:$| (?:\w+ )?(?:price|fee|cost|charge|call ?out)s?))\b/;
 
 /**
- * What one of a list says of itself where it holds no more. "Cancelled booking" has a fee, and what is "free for previous
- * customers" has a price.
+ * What one of a list says of itself where it holds no more, or the key of a price. "Cancelled booking" has a fee, and so have
+ * "no_show" and "old_tiles_out".
  */
 const HOLDS_NO_MORE = new RegExp(
   `(?<=^|, )(?:${[
@@ -36,7 +33,7 @@ export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
     .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
     .filter(({ key, label, text }) => {
-      return !(text.includes('$') ? NOT_CHARGED : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
+      return !(text.includes('$') ? HOLDS_NO_MORE : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
     });
 }
 

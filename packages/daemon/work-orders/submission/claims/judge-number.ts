@@ -42,7 +42,7 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
       const saysMore =
         kind.category === 'phone'
           ? speaksOfPlace(text)
-          : kind.category === 'licence' && !ownWords.isDisjointFrom(CLAIMED_TRADES);
+          : kind.category === 'licence' && !ownWords.isDisjointFrom(TRADES);
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
     subject: ({ text, extracted }) => text.replace(extracted, ''),
@@ -137,20 +137,21 @@ function backingOf(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  const own = statements.find(says);
-  if (category === 'abn' || !own) return own;
-  if (category === 'warranty') return warrantyFor(claim, statements.filter(says), named);
+  const same = statements.filter(says);
+  if (category === 'abn' || same.length === 0) return same[0];
+  if (category === 'warranty') return warrantyFor(claim, same, named);
   // The letters of "EC 10234" say nothing of what it is called here.
   const letters = wordSet(claim.value.replace(/\d.*/, ''));
   const words = claim.words.difference(letters);
   const about = namedBy(words, statements);
   // A main number is right for every branch, and that of one also where another is named besides.
   const isOther = about.every(isOfBranch)
-    ? statements.filter(says).every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
+    ? same.every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
     : speaksOnlyOf(words, about);
   // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
   const isSwapped = about.length > 0 && !about.some(says) && isOther;
-  return isSwapped || isOfAnotherTrade(claim, own) ? undefined : own;
+  // One number can be that of several trades.
+  return isSwapped ? undefined : same.find((each) => !isOfAnotherTrade(claim, each));
 }
 
 /** Of the warranties for as long, the one that is on the same thing. */
@@ -198,15 +199,12 @@ function speaksOnlyOf(words: ReadonlySet<string>, named: readonly Statement[]): 
 
 const TRADES =
   wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
-  security solar tax real motor glazing fencing concreting landscaping`);
-
-/** What a claim can name besides. In facts, a refrigeration licence is also one for air conditioning. */
-const CLAIMED_TRADES = TRADES.union(wordSet('refrigeration'));
+  security solar tax real motor glazing fencing concreting landscaping refrigeration`);
 
 /** "Electrical licence 48213", where that is the plumbing licence. */
 function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): boolean {
   const [nearest] = `${before} `.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)!;
-  const trade = wordSet(`${nearest} ${extracted}`).intersection(CLAIMED_TRADES);
+  const trade = wordSet(`${nearest} ${extracted}`).intersection(TRADES);
   return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 

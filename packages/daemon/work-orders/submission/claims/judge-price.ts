@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { areOfOneSort, GENERAL, isOfTheState, mayMean, wordsIn } from './price-words.ts';
+import { areOfOneSort, BUTTON, GENERAL, mayMean, wordsIn } from './price-words.ts';
 import { type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -9,13 +9,13 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
   factKeys: ['prices', 'callout_fee'],
   savedIn: savedPrices,
   claimsIn: pricesOn,
-  judge: (price, saved) => (isOfTheState(price) ? null : judgePrice(price, saved)),
+  judge: judgePrice,
   wordings({ extracted, start, end, value, label, before, behind }) {
     const name = withoutMarks(label).replace(/ (?:is|are|costs?|for)$/, '');
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
-      const own = withoutMarks(`${before}${amount}${behind}`);
-      return name ? `${name}${name.endsWith('?') ? '' : ':'} ${own}` : own;
+      const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
+      return name ? `${name}${/[?!.]$/.test(name) ? '' : ':'} ${own}` : own;
     });
   },
   subject: ({ words, sizes, per, sort }) =>
@@ -122,7 +122,9 @@ function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
 
 function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
   if (Math.abs(one.weight - other.weight) > LITTLE) return one.weight > other.weight;
-  if (!isFrom) return one.isWhole && !other.isWhole;
+  // A full groom isn't any groom.
+  const saysMore = other.fact.name.size > 0 && one.fact.name.size > other.fact.name.size;
+  if (!isFrom) return one.isWhole && (!other.isWhole || saysMore);
   // "From" speaks of the cheapest that has these words, and else they are all of one name.
   const haveSame = one.shared.symmetricDifference(other.shared).size === 0;
   return haveSame && Number.parseFloat(one.fact.value) < Number.parseFloat(other.fact.value);

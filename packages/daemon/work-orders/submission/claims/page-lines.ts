@@ -65,6 +65,7 @@ export function pageLines(source: string): PageLine[] {
 class PageReader {
   readonly #source: string;
   readonly #lines: PageLine[] = [];
+  readonly #lastStyle: number;
   #at = 0;
   #text = '';
   /** Signs since the last line. */
@@ -87,6 +88,7 @@ class PageReader {
 
   constructor(source: string) {
     this.#source = source;
+    this.#lastStyle = source.lastIndexOf('</style');
   }
 
   read(): PageLine[] {
@@ -167,8 +169,8 @@ class PageReader {
     if (HEADING.test(name) || (isClosing && !isInline)) this.#isLabel = !isClosing;
     if (!isInline)
       this.#isWrapped = !isClosing && !isComponent && !/^(?:script|pre|template|br|hr)$/.test(name);
-    if (name === 'style' && !isClosing)
-      this.#at = Math.max(this.#source.indexOf('</style', this.#at), this.#at);
+    if (name === 'style' && !isClosing && this.#at < this.#lastStyle)
+      this.#at = this.#source.indexOf('</style', this.#at);
     else this.#readAttributes(isComponent, DRAWING.test(name));
   }
 

@@ -44,9 +44,13 @@ const OF_PRICES =
   wordSet(`price fee cost charge cheap affordable lowest start total flat fixed upfront gst inc incl
   including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour`);
 
+/** What buttons beside a price say. */
+export const BUTTON =
+  /\b(?:book|buy|call|choose|enquire|get|join|learn|order|read|select|start|view)(?: (?:a (?:plan|quote|time|visit)|here|it|more|now|online|plan|started|this|today|us))+\b/gi;
+
 /** What a text names a price by. */
 export function wordsIn(text: string): Set<string> {
-  return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' '), OF_PRICES);
+  return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
 }
 
 /** These make another thing of one. */

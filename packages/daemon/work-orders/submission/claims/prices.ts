@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { GENERAL, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
+import { GENERAL, isOfTheState, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -98,18 +98,16 @@ const MOST_NEAR = 50;
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   let isInSentence = false;
   const prices = phrasesOf(page, amountsOn(page.text), NAMING).map((phrase) => {
-    const known = phrase.labels.find((label) => {
-      const said = wordsIn(label);
-      return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, fact));
-    });
+    const known = phrase.labels.find((label) => saved.some((fact) => mayMean(wordsIn(label), fact)));
     const price = priceOf(phrase, known ?? phrase.labels[0] ?? '');
     // "Baths are $45 for small dogs and $55 for medium ones."
     isInSentence = price.isInSentence || (price.isFurther && isInSentence);
     return { ...price, isInSentence };
   });
-  return prices.map((price, at) => ({
+  const own = prices.filter((price) => !isOfTheState(price));
+  return own.map((price, at) => ({
     ...price,
-    same: prices
+    same: own
       .slice(Math.max(at - MOST_NEAR, 0), at + MOST_NEAR + 1)
       .filter(({ value, start }) => value === price.value && Math.abs(start - price.start) < LIST),
   }));

@@ -15,8 +15,8 @@ export interface WorkToAudit {
 
 /**
  * Checks what agents say in their work, one after the other. A text can be made so that it takes minutes, and neither the
- * service nor its store work, on which the window waits, may stand still for so long. So each call has a thread of its own,
- * which takes longer to start than most checks.
+ * service nor its store work, on which the window waits, may stand still for so long. So each call has a thread of its own.
+ * Most checks take less time than that needs to start, so one takes many works.
  */
 export async function auditWork(
   works: readonly WorkToAudit[],

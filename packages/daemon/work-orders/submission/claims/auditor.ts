@@ -17,7 +17,7 @@ export interface Auditor<Claim extends Said, Saved> {
   /** What it is said of, in the same words where it is the same. */
   subject(claim: Claim): string;
   /** Whether a claim that is gone may be another one in new words. */
-  areAlike(gone: Claim, claim: Claim): boolean;
+  mayBeReworded(gone: Claim, claim: Claim): boolean;
 }
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;

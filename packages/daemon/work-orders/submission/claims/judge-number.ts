@@ -46,7 +46,7 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
     subject: ({ text, extracted }) => text.replace(extracted, ''),
-    areAlike: (gone, { words }) =>
+    mayBeReworded: (gone, { words }) =>
       // Who answers the phone tells nothing of the number.
       kind.category === 'phone' ||
       gone.words.size === 0 ||

@@ -22,7 +22,7 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
     [...words, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`), per, sort]
       .sort()
       .join(' '),
-  areAlike,
+  mayBeReworded,
 };
 
 /** How well a fact speaks of a price. */
@@ -77,11 +77,13 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
   );
 }
 
-/** What a word for any work weighs, of which one alone decides nothing. */
-const LITTLE = 0.25;
-/** What a word weighs where others stand nearer. */
+/**
+ * How much a word tells, where one that only one fact uses tells 1. These are in proportion: a word that others stand between
+ * tells half. One for any work alone decides nothing, and less does one of the fact's name that isn't said, as people may say
+ * it otherwise.
+ */
 const FARTHER = 0.5;
-/** What a word of the fact's name weighs against it that isn't said, as people may say it otherwise. */
+const LITTLE = 0.25;
 const UNSAID = 0.2;
 
 /** The facts that may speak of a price: those of its sort and size. */
@@ -198,12 +200,12 @@ const SUM = /\b(?:so|altogether|comes? to|makes?|together|total)\b/i;
 
 /** It takes the name of the fact, and nothing besides. */
 function contradicts(
-  { before, label, isFurther, words, sizes }: Price,
+  { before, label, question, isFurther, words, sizes }: Price,
   around: ReadonlySet<string>,
   { name, sizes: its, isGuess }: SavedPrice,
 ): boolean {
-  // "Call-out $89, then $120 per hour" speaks of something else the second time.
-  if (isFurther && label) return false;
+  // "Call-out $89, then $120 per hour" speaks of something else the second time, and so may what a question asks.
+  if ((isFurther && label) || (question && question !== label)) return false;
   const isThat =
     words.size > 0 &&
     words.isSubsetOf(name) &&
@@ -213,7 +215,7 @@ function contradicts(
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */
-function areAlike(gone: Price, { name, per, sort }: Price): boolean {
+function mayBeReworded(gone: Price, { name, per, sort }: Price): boolean {
   if (gone.sort !== sort || gone.per !== per) return false;
   const [its, others] = [gone.name.difference(GENERAL), name.difference(GENERAL)];
   return its.size > 0 && others.size > 0

@@ -16,7 +16,7 @@ export interface NewClaims<Claim> {
 export function newClaims<Claim extends Said>(
   before: readonly Claim[],
   now: readonly Claim[],
-  auditor: Pick<Auditor<Claim, never>, 'subject' | 'areAlike'>,
+  auditor: Pick<Auditor<Claim, never>, 'subject' | 'mayBeReworded'>,
 ): NewClaims<Claim> {
   const keyOf = (claim: Claim) => `${claim.value} ${auditor.subject(claim)}`;
   const stood = Map.groupBy(before, keyOf);
@@ -30,7 +30,7 @@ const MOST_COMPARED = 200;
 /** What is gone may have been reworded, once. */
 function rewordingOf<Claim extends Said>(
   gone: readonly Claim[],
-  { subject, areAlike }: Pick<Auditor<Claim, never>, 'subject' | 'areAlike'>,
+  { subject, mayBeReworded }: Pick<Auditor<Claim, never>, 'subject' | 'mayBeReworded'>,
 ): (claim: Claim) => boolean {
   const subjects = new Map(gone.map((claim) => [claim, subject(claim)]));
   const wereSaid = new Set(subjects.values());
@@ -48,7 +48,7 @@ function rewordingOf<Claim extends Said>(
         : same
             .values()
             .take(MOST_COMPARED)
-            .find((each) => areAlike(each, claim)));
+            .find((each) => mayBeReworded(each, claim)));
     if (!before) return false;
     for (const end of endsOf(before)) byEnd.get(end)!.delete(before);
     return true;

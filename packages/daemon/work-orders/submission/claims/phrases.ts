@@ -160,7 +160,10 @@ function widestGap(lines: readonly PageLine[], one: number, other: number): numb
   return widest;
 }
 
-/** By so many more signs a heading is set apart than other words, where these are the name: templates often mark none. */
+/**
+ * By so many more signs a heading is set apart than other words, where these are the name, as templates often mark none. Two
+ * boxes open and close with four.
+ */
 const FAR = 5;
 
 /**

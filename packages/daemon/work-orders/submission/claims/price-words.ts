@@ -63,7 +63,7 @@ export function mayMean(said: ReadonlySet<string>, { words }: { words: ReadonlyS
   return said.difference(GENERAL).isSubsetOf(words) && areOfOneSort(said, words);
 }
 
-/** "A full service" is another one than "a basic service", and a car lockout is no lockout of a house. */
+/** In a list, "a full service" is another one than "a basic service", and a car lockout is no lockout of a house. */
 export function areOfOneSort(said: ReadonlySet<string>, words: ReadonlySet<string>): boolean {
   const areAlike = (group: ReadonlySet<string>) => {
     const [its, others] = [said.intersection(group), words.intersection(group)];

@@ -32,7 +32,7 @@ export function suburbAuditor({ names, ...records }: Grounds): Auditor<Said, Nam
     },
     wordings: ({ extracted }) => [extracted],
     subject: () => '',
-    areAlike: () => true,
+    mayBeReworded: () => true,
   };
 }
 

@@ -42,9 +42,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
 const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
 
 /** Each stands at its own place. */
-export const NUMBERS = [
-  ...['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'],
-];
+export const NUMBERS = ' one two three four five six seven eight nine ten eleven twelve'.split(' ');
 
 /** A word in one form for all its endings: plumber, plumbers and plumbing. */
 export function stem(word: string): string {

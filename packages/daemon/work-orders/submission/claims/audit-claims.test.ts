@@ -693,7 +693,8 @@ test.each([
       ...{ plumbing_licence: '48213', gas_licence: '77001', warranty: 'New roofs 10 years, repairs 2 years' },
       ...{ consult: '$85 new clients $95', units: '3x1.5m $149, 3x3m $219', noShow: '$50' },
       ...{ fillings: '1 surface 180, 2 surfaces 225, 3 surfaces 270', mowing: 'up to 1,000 sqm $95' },
-      ...{ groom: '$70', full_groom: '$90' },
+      ...{ groom: '$70', full_groom: '$90', puppies: '$195', puppies_info: '5 weeks, max 6' },
+      ...{ 'Fri / Sun': '$4900', 'blocked drains': 'from $180, camera inspection $150' },
     },
     `+ - Warranty on new roofs: 10 years\\n- Warranty on repairs: 2 years
     + <tr><td>Gas</td><td>Licence 77001</td></tr>
@@ -706,7 +707,10 @@ test.each([
     - <tr><td>Gas</td><td>Licence 48213</td></tr>
     - - Warranty on new roofs: 2 years
     - Full groom: $70
-    + Full groom: $90`,
+    + Full groom: $90
+    + Puppies: $195 for five weeks
+    + Friday or Sunday: $4,900
+    + Clearing a blocked drain: from $180`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];

@@ -129,7 +129,11 @@ function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
   if (!isFrom) return one.isWhole && (!other.isWhole || saysMore);
   // "From" speaks of the cheapest that has these words, and else they are all of one name.
   const haveSame = one.shared.symmetricDifference(other.shared).size === 0;
-  return haveSame && Number.parseFloat(one.fact.value) < Number.parseFloat(other.fact.value);
+  return (
+    haveSame &&
+    (one.isWhole || !other.isWhole) &&
+    Number.parseFloat(one.fact.value) < Number.parseFloat(other.fact.value)
+  );
 }
 
 /** Who paints bedrooms for "$450 to $650" paints them from $450. */
@@ -150,7 +154,7 @@ function areOfOtherSize({ nearSizes, per }: Price, fact: SavedPrice): boolean {
       !countsOf(fact.sizes, unit) &&
       fact.words.has(unit) &&
       !counts.has(1) &&
-      !fact.sizes.get('')?.isSupersetOf(counts)
+      !fact.sizes.values().some((its) => its.isSupersetOf(counts))
     );
   });
 }

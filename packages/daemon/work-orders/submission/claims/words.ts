@@ -32,6 +32,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\b20\d\d[ /-]\d\d\b/g, ' '],
   [/\bcyl\b/g, 'cylinder'],
   [/\breg\b/g, 'regular'],
+  [/\b(mon|tue|wed|thu|fri|sat|sun)(?:s|nes|rs|ur)?(?:days?)?\b/g, '$1'],
   [/\brates?\b/g, 'price'],
   [/\bhols?\b/g, 'holiday'],
   [/\bxmas\b/g, 'christmas'],

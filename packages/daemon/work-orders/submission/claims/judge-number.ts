@@ -73,13 +73,20 @@ function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   );
 }
 
+/** With nothing but these, a number stands alone. */
+const OF_A_FIELD = /\b(?:href|is|label|number|phone|tel|telephone|text|value)\b/gi;
+
 function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
   const found = kind.find(page.text);
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
-    // "Warranty on gutters: 5 years" names itself.
-    const label = (wordsFor(kind, extracted).size === 0 && labels[0]) || '';
+    // "Warranty on gutters: 5 years" names itself. Under "Menu", "Call 9335 1234" is the main number, unless that is the place
+    // of a branch.
+    const isAlone =
+      kind.category !== 'phone' || !/[a-z]{2}/i.test(`${before}${behind}`.replaceAll(OF_A_FIELD, ''));
+    const named = wordsFor(kind, extracted).size > 0;
+    const label = (!named && labels.find((each) => isAlone || speaksOfPlace(each))) || '';
     return {
       ...phrase,
       text: label ? `${label}: ${own}` : own,

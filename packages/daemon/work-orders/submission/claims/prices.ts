@@ -98,7 +98,10 @@ const MOST_NEAR = 50;
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   let isInSentence = false;
   const prices = phrasesOf(page, amountsOn(page.text), NAMING).map((phrase) => {
-    const known = phrase.labels.find((label) => saved.some((fact) => mayMean(wordsIn(label), fact)));
+    const known = phrase.labels.find((label) => {
+      const said = wordsIn(label);
+      return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, fact));
+    });
     const price = priceOf(phrase, known ?? phrase.labels[0] ?? '');
     // "Baths are $45 for small dogs and $55 for medium ones."
     isInSentence = price.isInSentence || (price.isFurther && isInSentence);

@@ -81,12 +81,12 @@ function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim
   return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
-    // "Warranty on gutters: 5 years" names itself. Under "Menu", "Call 9335 1234" is the main number, unless that is the place
-    // of a branch.
+    // "Warranty on gutters: 5 years" says what it is for.
+    const isNamed = wordsFor(kind, extracted).size > 0;
+    // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
     const isAlone =
       kind.category !== 'phone' || !/[a-z]{2}/i.test(`${before}${behind}`.replaceAll(OF_A_FIELD, ''));
-    const named = wordsFor(kind, extracted).size > 0;
-    const label = (!named && labels.find((each) => isAlone || speaksOfPlace(each))) || '';
+    const label = (!isNamed && labels.find((each) => isAlone || speaksOfPlace(each))) || '';
     return {
       ...phrase,
       text: label ? `${label}: ${own}` : own,

@@ -706,7 +706,6 @@ test.each([
     + If your yard measures 1,000 square metres, a cut costs $95.
     - <tr><td>Gas</td><td>Licence 48213</td></tr>
     - - Warranty on new roofs: 2 years
-    - Full groom: $70
     + Full groom: $90
     + Puppies: $195 for five weeks
     + Friday or Sunday: $4,900

@@ -116,17 +116,15 @@ const weightsBySaved = new WeakMap<readonly SavedPrice[], Map<string, number>>()
 function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
   return weightsBySaved.getOrInsertComputed(saved, () => {
     const keys = new Map<string, Set<string>>();
-    for (const { factKey, words } of saved)
-      for (const word of words) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
+    for (const { factKey, words, name } of saved)
+      for (const word of words.union(name)) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
     return new Map(Array.from(keys, ([word, { size }]) => [word, (GENERAL.has(word) ? LITTLE : 1) / size]));
   });
 }
 
 function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
   if (Math.abs(one.weight - other.weight) > LITTLE) return one.weight > other.weight;
-  // A full groom isn't any groom.
-  const saysMore = other.fact.name.size > 0 && one.fact.name.size > other.fact.name.size;
-  if (!isFrom) return one.isWhole && (!other.isWhole || saysMore);
+  if (!isFrom) return one.isWhole && !other.isWhole;
   // "From" speaks of the cheapest that has these words, and else they are all of one name.
   const haveSame = one.shared.symmetricDifference(other.shared).size === 0;
   return (

@@ -1108,6 +1108,7 @@ test.each([
   ['Call-out $89 (after hours $180, weekends $250)', 'after hours $180'],
   ['Call-out (on weekdays $89, on weekends $250)', 'on weekends $250'],
   ['| Drains[^2] | $95 |', 'Drains: $95'],
+  ["{ pest: 'Ants', price: '$95' }", 'Ants: $95'],
   ['- package: Drains\n  price: 95\n  duration: 1h', 'Drains: 95'],
   ['<li><b>Drains</b> <i>Same day</i> <span>$95</span></li>', 'Drains: $95'],
   ['<h3>Drain camera</h3><p><b>$95</b> <a href="/book">Book now</a></p>', 'Drain camera: $95'],

@@ -43,7 +43,7 @@ export function doubtInWords(
 
 /** What fields with a text are called, unlike those that tell what a price is for: { wash: '$45', groom: '$75' }. */
 const FIELD =
-  /^[\s"']*(?:a|amount|answer|body|content|desc(?:ription)?|details?|fee|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment)["']?\s?[:=]/i;
+  /^[\s"']*(?:a|amount|answer|body|content|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment)["']?\s?[:=]/i;
 
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 export function withoutMarks(text: string): string {

@@ -28,7 +28,7 @@ export function isSentence(text: string): boolean {
 }
 
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
-const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
+export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
 export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr)';
 /** "Our hourly rate is $120" has it before the price. */

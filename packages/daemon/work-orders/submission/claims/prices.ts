@@ -3,7 +3,17 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { GENERAL, isOfTheState, isSentence, mayMean, RATED, REMARK, TIME, wordsIn } from './price-words.ts';
+import {
+  FIELD,
+  GENERAL,
+  isOfTheState,
+  isSentence,
+  mayMean,
+  RATED,
+  REMARK,
+  TIME,
+  wordsIn,
+} from './price-words.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -122,7 +132,8 @@ const EXTRA =
 /** What it parts speaks of something else, or tells more. */
 const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|without)\b/i;
 
-function priceOf(phrase: Phrase, label: string, topic = ''): Price {
+function priceOf(phrase: Phrase, called: string, topic = ''): Price {
+  const label = called.replace(FIELD, '');
   const { before } = phrase;
   const [written = '', ...units] = PER_TIME.exec(phrase.behind) ?? [];
   const [, rate] = RATED.exec(`${topic} ${label} ${before}`.replaceAll(/\bannual/gi, 'year')) ?? [];

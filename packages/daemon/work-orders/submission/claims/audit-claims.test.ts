@@ -650,7 +650,9 @@ test.each([
     - After-hours toilet repair: $165
     - Electrical licence 123456C
     + Between 6 pm and 8 am a lockout is $145
-    x Our call-out fee is just $79.`,
+    x Our call-out fee is just $79.
+    x { q: 'What does a call-out cost?', a: 'It is $79.' }
+    x <h3>What is the call-out fee?</h3><p>Our call-out fee is $79.</p>`,
   ],
   [
     {

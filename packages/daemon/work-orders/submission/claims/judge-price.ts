@@ -206,11 +206,11 @@ function contradicts(
   around: ReadonlySet<string>,
   { name, sizes: its, isGuess }: SavedPrice,
 ): boolean {
-  // "Call-out $89, then $120 per hour" speaks of something else the second time, and so may what a question asks.
-  if ((isFurther && label) || (question && question !== label)) return false;
+  // "Call-out $89, then $120 per hour" speaks of something else the second time.
+  if (isFurther && label) return false;
   const isThat =
     words.size > 0 &&
-    words.isSubsetOf(name) &&
+    words.union(wordsIn(question)).isSubsetOf(name) &&
     name.isSubsetOf(words.union(around)) &&
     sizes.keys().every((unit) => its.has(unit));
   return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before);

@@ -1,45 +1,32 @@
-/** Words that are written in several ways, and several that mean the same on the pages of a trade. */
-const ONE_WORD: readonly (readonly [RegExp, string])[] = [
+/** What is written in several ways, and several things that mean the same on the pages of a trade. */
+const ONE_WAY: readonly (readonly [RegExp, string])[] = [
   [/(?<=\d)(?=[a-z]{2,}\b)/g, ' '],
-  [/\bcall[\s-]?outs?\b/g, 'callout'],
-  [/\block(?:ed)?[\s-]?outs?\b/g, 'lockout'],
+  [/\b(call|lock)(?:ed)?[\s-]?(outs?)\b/g, '$1$2'],
   [
     /\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours|(?:over ?|at )?nights?|night[\s-]?time|after \d ?pm)\b/g,
     'afterhours',
   ],
-  [/\bday[\s-]?time\b/g, 'day'],
-  [/\b(log|power)[\s-](?=(?:book|point)s?\b)/g, '$1'],
-  [/\b(?:big|lge)\b/g, 'large'],
-  [/\bsml\b/g, 'small'],
-  [/\bcheck-?ups?\b/g, 'check'],
-  [/\bfollow[\s-]?ups?\b/g, 'followup'],
-  [/\bstarter\b/g, 'beginner'],
-  [/\bmed\b/g, 'medium'],
+  [/\b(check|day|e|follow|log|power)[\s-](?=(?:up|time|bike|scooter|book|point)s?\b)/g, '$1'],
   [/\bon top\b/g, ' '],
-  [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
-  [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
-  [/\bmob\b/g, 'mobile'],
+  [/(?<=\/\s?)h\b/g, 'hour'],
   [/\b(annual|month|week|year)ly\b/g, '$1'],
-  [/\byrs?\b/g, 'year'],
-  [/\b(?:minutes?|mins?)\b/g, 'minute'],
-  [/\bhalf an hour\b|\bhalf[\s-]hours?\b/g, '30 minute'],
+  [/\bhalf(?: an)?[\s-]h(?:ou)?rs?\b/g, '30 minute'],
   [/\b(?:an?|one) hour and a half\b/g, '90 minute'],
-  [/\b(?:bbq|barbecues?)\b/g, 'barbecue'],
-  [/\b(?:child|children|kids?)\b/g, 'kid'],
   [/\bbed(?:room)?s?\b|(?<=\d ?)brs?\b/g, ' bedroom'],
   [/\b(?:sq(?:uare)?\.? ?m(?:et(?:re|er)s?)?|m2)\b/g, 'sqm'],
   [/\bcu(?:bic)?\.? ?m(?:et(?:re|er)s?)?\b/g, 'm3'],
-  [/\b20\d\d[ /-]\d\d\b/g, ' '],
-  [/\bcyl\b/g, 'cylinder'],
-  [/\breg\b/g, 'regular'],
   [/\b(mon|tue|wed|thu|fri|sat|sun)(?:s|nes|rs|ur)?(?:days?)?\b/g, '$1'],
-  [/\brates?\b/g, 'price'],
-  [/\bhols?\b/g, 'holiday'],
-  [/\bxmas\b/g, 'christmas'],
-  [/\bmice\b/g, 'mouse'],
   [/(?<=\d) ?c?m? ?[x×](?= ?\d)/g, 'x'],
-  [/\be[\s-](?=[a-z]{3})/g, 'e'],
 ];
+/** Each with those that stand for it. */
+const SAME_WORDS = new Map(
+  `barbecue bbq, beginner starter, check checkup checkups, christmas xmas, cylinder cyl, day daytime, holiday hol hols,
+  hour hours hourly hr hrs, kid kids child children, large big lge, medium med, minute minutes min mins, mobile mob,
+  mouse mice, price rate rates, regular reg, small sml, work works worked workmanship craftsmanship labour labor job jobs, year yr yrs`
+    .split(',')
+    .map((words) => words.trim().split(' '))
+    .flatMap(([one, ...others]) => others.map((other) => [other, one!] as const)),
+);
 const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
 
 /** Each stands at its own place. */
@@ -61,13 +48,13 @@ export function inOneWay(text: string): string {
   if (!/[a-z\d]/i.test(text)) return '';
   if (written.size >= MOST_KEPT) written.clear();
   return written.getOrInsertComputed(text, () =>
-    ONE_WORD.reduce(
+    ONE_WAY.reduce(
       (known, [several, one]) => known.replaceAll(several, one),
       text
         .replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')
         .toLowerCase()
         .replaceAll(/['’](?:(?:s|ll|re|ve|d)\b)?/g, ''),
-    ),
+    ).replaceAll(/[a-z]+/g, (word) => SAME_WORDS.get(word) ?? word),
   );
 }
 

@@ -12,18 +12,14 @@ const PRICE = new RegExp(
 /** Beside a price it only says what that includes. */
 const NO_CALLOUT_FEE =
   /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$)/gi;
-/** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one. */
-const FILLED_IN = /(?:["'`(/=]|\$\d[^\w\n$]{1,3})\s?\$1$|["'`(/=]\s?\$1\b[^\n]{0,40}\$\d$/;
-/** "$3/$2/$1" */
-const TURNED = /^(?:\$\d[^\w\n$]{1,3}){1,5}\$1\b/;
-/** In the data of a page, which Google shows, prices have no sign. */
-const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
+/** In programs, "$1" is what a pattern found, or a place to be filled in, and "$2" the next one: '$1 $2', '$3/$2/$1'. */
+const FILLED_IN = /["'`(/=]\s?(?:\$\d[^\w\n$]{1,3})*\$1\b.*$/;
 /**
- * Nor have they in what pages are made from. "Half price: 3 days only" is no such entry, "price = 9;" a program's, and 0
- * only keeps a place.
+ * In data, prices have no sign. "Half price: 3 days only" is no such entry, "price = 9;" a program's, and 0 only keeps a
+ * place.
  */
-const PRICE_IN_SOURCE =
-  /(?<=(?:^[-:[]?|[{,]) {0,9})'?[Pp]rice['\]]?(?::| ?=> ?|=| = ) {0,9}["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?= {0,9}(?:[,}#]|\/\/|$))/gm;
+const PRICE_IN_DATA =
+  /^[-:[]? ?["']?(?:low|high|min|max)?price["'\]]?\s?(?::|=>?)\s?["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?=,?(?:$| #| \/\/))/gim;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers|clients|jobs|projects|hours|days|min(?:ute)?s|weeks|months|kms?|radius|distance|metres|litres|capacity|vans|trucks|locations|suburbs|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
@@ -41,12 +37,11 @@ const TIMES: Readonly<Record<string, number>> = {
 
 /** The amounts of money that a page states. */
 export function amountsOn(text: string): Said[] {
-  return [PRICE, PRICE_IN_DATA, PRICE_IN_SOURCE]
+  return [PRICE, PRICE_IN_DATA]
     .flatMap((pattern) =>
       said(text, pattern, (found, before) => {
-        const isPlace =
-          /^\$\d$/.test(found[0]) &&
-          (FILLED_IN.test(`${before}${found[0]}`) || TURNED.test(text.slice(found.index, found.index + 30)));
+        const [next] = /^.{0,10}/.exec(text.slice(found.index))!;
+        const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(before + next);
         return isPlace ? null : amountOf(found);
       }),
     )

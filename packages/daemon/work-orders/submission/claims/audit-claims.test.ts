@@ -1192,6 +1192,7 @@ test('no text takes long to be read', async () => {
     '<tr><td>a<td>$5',
     'a="',
     '[[a',
+    `${'x '.repeat(30)}\n`,
   ];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');

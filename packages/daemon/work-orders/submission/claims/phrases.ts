@@ -32,11 +32,7 @@ const ENDS =
 /** In characters: pages are often stored as one line. */
 const LONGEST = 240;
 /** What sets apart the words between two things in one sentence, the widest first. */
-const SIGNS = [
-  /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$/g,
-  /[,;(]| - /g,
-  /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi,
-];
+const SIGNS = [/[,;(]| - /g, /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi];
 
 /** Whether words tell what something is, and what can do so where nothing else does: "30 minutes", "Standard". */
 export interface Naming {
@@ -46,53 +42,59 @@ export interface Naming {
   refersBack: boolean;
 }
 
+/** Where something stands. */
+interface Place {
+  line: number;
+  /** The line with which its entry begins. */
+  first: number;
+  heading: string;
+}
+
 /** What belongs to each of several things in a text, in its order. */
 export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Phrase[] {
   const { speaks, canName, refersBack } = naming;
   const { text, lines } = page;
   const parts = partsOf(text, said, naming);
-  const places = linesOf(said, lines);
+  const places = placesOf(said, lines);
   const phrases: Phrase[] = [];
-  let question = '';
-  let heading: readonly string[] = [];
-  let read = 0;
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
-    const place = places[at]!;
     const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
     const own = `${before}$${behind}`;
-    for (; read < place; read += 1) if (lines[read]!.isLabel) heading = [lines[read]!.text];
+    const isNamed = speaks(own);
     const last = phrases.at(-1);
-    if (!isFurther) question = sentenceBefore(text, from, refersBack && !speaks(own));
+    const question = isFurther ? last!.question : sentenceBefore(text, from, refersBack && !isNamed);
     let labels: readonly string[] = [];
     let around: readonly string[] = [];
-    if (isFurther && !speaks(own)) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-    else if (question && !canName(own)) labels = [question];
-    else if (!question && !speaks(own)) {
-      const first = at === 0 ? 0 : widestGap(lines, places[at - 1]!, place);
-      const end = at === said.length - 1 ? lines.length : widestGap(lines, place, places[at + 1]!);
-      const entry = entryOf(lines, place, first, end, naming);
-      labels = entry.labels;
-      around = entry.around;
-    } else if (!question) {
-      // "Men" may stand below "Cut", and again below "Colour".
-      around = heading;
-    }
+    // "Men" may stand below "Cut", and again below "Colour".
+    if (isNamed) around = question ? [] : [places[at]!.heading];
+    else if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
+    else if (question) labels = canName(own) ? [] : [question];
+    else ({ labels, around } = namesIn(lines, places[at]!, places[at + 1]?.first ?? lines.length, canName));
     phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }
   return phrases;
 }
 
-/** The line of each, in their order. */
-function linesOf(said: readonly Said[], lines: readonly PageLine[]): number[] {
-  let [line, end] = [0, lines[0]?.text.length ?? 0];
-  return said.map(({ start }) => {
+function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
+  let [line, end, heading] = [0, lines[0]?.text.length ?? 0, ''];
+  return said.map(({ start }, at) => {
+    const last = line;
     while (start > end) {
+      if (lines[line]!.isLabel) heading = lines[line]!.text;
       line += 1;
       end += lines[line]!.text.length + 1;
     }
-    return line;
+    return { line, first: at === 0 ? 0 : widestGap(lines, last, line), heading };
   });
+}
+
+/** The line with which the text between two others turns to the second one: the one that is set apart most. */
+function widestGap(lines: readonly PageLine[], one: number, other: number): number {
+  let widest = Math.min(one + 1, other);
+  for (let line = widest + 1; line <= other; line += 1)
+    if (lines[line]!.gap > lines[widest]!.gap) widest = line;
+  return widest;
 }
 
 /** The question that a sentence answers or, where that only refers to it, whatever the line says before. */
@@ -110,32 +112,24 @@ interface Part extends Pick<Phrase, 'isFurther'> {
 
 /** The part of a sentence or line that belongs to each. */
 function partsOf(text: string, said: readonly Said[], { speaks, canName }: Naming): Part[] {
-  const parts = said.map(({ start, end }) => {
-    const lead = text.slice(Math.max(start - LONGEST, 0), start);
-    const last = [...lead.matchAll(ENDS)].at(-1);
-    const rest = text.slice(end, end + LONGEST);
-    const next = rest.search(ENDS);
-    return {
-      from: start - lead.length + (last ? last.index + 1 : 0),
-      to: end + (next === -1 ? rest.length : next),
-      isFurther: false,
-    };
-  });
+  const parts: Part[] = [];
   // "Call-out $89, hot water $1,850" or "$89 call-out, $1,850 hot water": that tells the first of a sentence.
   let areNamesFirst = true;
-  for (const [at, part] of parts.entries()) {
-    const { start, end } = said[at]!;
-    const [before, last] = [parts[at - 1], said[at - 1]];
-    if (!before || !last || last.end <= part.from) {
-      const rest = text.slice(end, part.to);
-      const isLast = /\d\W*$/.test(rest);
-      areNamesFirst = canName(text.slice(part.from, start)) || isLast || !speaks(rest.split(',')[0]!);
-      continue;
+  for (const [at, { start, end }] of said.entries()) {
+    const lead = text.slice(Math.max(start - LONGEST, 0), start);
+    const own = lead.split(ENDS).at(-1)!;
+    const [rest] = text.slice(end, end + LONGEST).split(ENDS, 1) as [string];
+    const part = { from: start - own.length, to: end + rest.length, isFurther: false };
+    const last = said[at - 1];
+    if (last && last.end > part.from) {
+      part.from = last.end + cutOf(text.slice(last.end, start), areNamesFirst);
+      part.isFurther = true;
+      parts.at(-1)!.to = part.from;
+    } else {
+      // "$85 new clients $95" ends with one.
+      areNamesFirst = canName(own) || /\d\W*$/.test(rest) || !speaks(rest);
     }
-    const cut = last.end + cutOf(text.slice(last.end, start), areNamesFirst);
-    before.to = cut;
-    part.from = cut;
-    part.isFurther = true;
+    parts.push(part);
   }
   return parts;
 }
@@ -152,60 +146,45 @@ function cutOf(between: string, areNamesFirst: boolean): number {
   return areNamesFirst ? 0 : between.length;
 }
 
-/** The line with which the text between two others turns to the second one: the one that is set apart most. */
-function widestGap(lines: readonly PageLine[], one: number, other: number): number {
-  let widest = Math.min(one + 1, other);
-  for (let line = widest + 1; line <= other; line += 1)
-    if (lines[line]!.gap > lines[widest]!.gap) widest = line;
-  return widest;
-}
-
 /**
  * By so many more signs a heading is set apart than other words, where these are the name, as templates often mark none. Two
  * boxes open and close with four.
  */
-const FAR = 5;
+const FAR = 4;
 
 /**
- * What may name something that stands alone in its line: the heading above, and lines that stand nearer than that. How near
- * one is, the widest gap on the way tells. The others in reach tell more of it.
+ * What may name something that stands alone in its line, the likeliest first: the heading above, and lines that stand nearer
+ * than that. How near one is, the widest gap on the way tells.
  */
-function entryOf(
+function namesIn(
   lines: readonly PageLine[],
-  place: number,
-  first: number,
+  { line: place, first }: Place,
   end: number,
-  { canName }: Naming,
+  canName: Naming['canName'],
 ): Pick<Phrase, 'labels' | 'around'> {
-  const { row, column } = lines[place]!;
-  if (canName(column)) {
-    // In a table, the head of the row and that of the column name it together.
-    let head = place;
-    while (lines[head - 1]?.row === row) head -= 1;
-    return { labels: [head < place ? `${lines[head]!.text} ${column}` : column], around: [] };
-  }
-  const near: { line: PageLine; at: number; distance: number }[] = [];
-  let distance = 0;
-  for (let at = place - 1; at >= first; at -= 1) {
-    distance = Math.max(distance, lines[at + 1]!.gap);
-    near.push({ line: lines[at]!, at, distance });
-  }
+  const [row, column] = lines[place]!.heads;
+  // In a table, both name it together.
+  if (canName(column)) return { labels: [`${row} ${column}`.trim()], around: [] };
+  const names: { text: string; isLabel: boolean; at: number; distance: number }[] = [];
   // What comes behind it belongs to it as far as all this is set apart from what comes before.
-  const reach = Math.max(distance, lines[first]!.gap);
-  distance = 0;
-  for (let at = place + 1; at < end; at += 1) {
-    distance = Math.max(distance, lines[at]!.gap);
-    if (distance >= reach) break;
-    near.push({ line: lines[at]!, at, distance });
+  let reach = lines[first]!.gap;
+  for (const step of [-1, 1]) {
+    let distance = 0;
+    for (let at = place + step; at >= first && at < end; at += step) {
+      // The lower of two lines tells the gap between them.
+      distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
+      if (step === 1 && distance >= reach) break;
+      const { text, isLabel } = lines[at]!;
+      if (canName(text)) names.push({ text, isLabel, at, distance });
+    }
+    reach = Math.max(reach, distance);
   }
-  const names = near.filter(({ line }) => canName(line.text));
-  const label = names.find(({ line }) => line.isLabel);
-  const nearer = names
-    .filter(({ distance }) => !label || distance < label.distance)
-    .sort((one, other) => one.distance - other.distance || one.at - other.at);
-  const isFar = label && nearer[0] && label.distance - nearer[0].distance >= FAR;
-  return {
-    labels: (isFar ? [...nearer, label] : [label, ...nearer]).flatMap((each) => each?.line.text ?? []),
-    around: names.filter(({ distance }) => !label || distance <= label.distance).map(({ line }) => line.text),
-  };
+  const heading = names.find(({ isLabel }) => isLabel);
+  const farthest = heading?.distance ?? Number.POSITIVE_INFINITY;
+  const farness = (name: (typeof names)[number]) => name.distance - (name === heading ? FAR : 0);
+  const labels = names
+    .filter((name) => name === heading || name.distance < farthest)
+    .sort((one, other) => farness(one) - farness(other) || one.at - other.at);
+  const around = names.filter(({ distance }) => distance <= farthest);
+  return { labels: labels.map(({ text }) => text), around: around.map(({ text }) => text) };
 }

@@ -11,22 +11,17 @@ export interface FactText {
   text: string;
 }
 
+const NOT_OURS = 'old|former|previous|expired|competitors?|suppliers?';
 /** Keys such as "old_phone" and "areas_not_served", whose values nobody may claim. But "licence_no" has a number. */
-const OF_NO_USE =
-  /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
-
-/**
- * What one of a list says of itself where it holds no more, or the key of a price. "Cancelled booking" has a fee, and so have
- * "no_show" and "old_tiles_out".
- */
+const OF_NO_USE = new RegExp(
+  `\\b(?:no(?! ?\\d*$)|not|never|excl\\w*|except|outside|cancelled|wrong|${NOT_OURS})\\b`,
+);
+/** Prices and lists say that of other things too: "no_show", "old_tiles_out" and "Cancelled booking" have a fee. */
 const HOLDS_NO_MORE = new RegExp(
-  `(?<=^|, )(?:${[
-    '(?:(?:\\w+ ){0,3}licen[cs]e )?(?:expired|cancelled)',
-    '(?:expired|cancelled)(?: \\w+)? licen[cs]e',
-    'former|previous|competitors?|suppliers?',
-    '(?:former|previous|old|competitors?|suppliers?)(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out(?: fee)?)',
-    '(?:\\w+ ){0,2}(?:not|never|no longer) (?:served|serviced|offered|valid|current|used|in use)',
-  ].join('|')})(?=,|$)`,
+  [
+    `(?:^|, )(?:${NOT_OURS})(?:(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out(?: fee)?))?(?:,|$)`,
+    '\\b(?:expired|cancelled|(?:not|no longer) (?:served|offered|valid|in use))(?:,|$)',
+  ].join('|'),
 );
 
 export function factTexts(facts: FactValues): FactText[] {

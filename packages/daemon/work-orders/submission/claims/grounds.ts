@@ -4,7 +4,6 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listActiveWorkOrdersForSite, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { textsIn } from '#shared/texts-in.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
 import type { Stored } from '../../../service-context.ts';
 import { segmentationOf } from '../../../sites/segmentation.ts';
@@ -52,25 +51,21 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
     ...Object.fromEntries(snapshot.filter(([key]) => still.has(key))),
     ...valuesOf(today.filter(isVouchedFor)),
   };
-  const current = Object.entries({ ...earlierFacts, ...factsForClaims(workspace, siteUid, OWNER_CALLER) });
-  const facts = Object.fromEntries(current.filter(([key]) => Object.hasOwn(earlierFacts, key)));
+  const current = { ...earlierFacts, ...factsForClaims(workspace, siteUid, OWNER_CALLER) };
+  const facts = Object.fromEntries(Object.keys(earlierFacts).map((key) => [key, current[key]]));
+  const { effectiveServiceAreaTerms, defaultServiceAreaTerms } = segmentationOf(workspace, site);
   return {
     facts,
     earlierFacts,
     unconfirmed: valuesOf(
-      today.filter(
-        ({ fact_key, value_json }) =>
-          !Object.hasOwn(facts, fact_key) || JSON.stringify(facts[fact_key]) !== value_json,
-      ),
+      today.filter(({ fact_key, value_json }) => JSON.stringify(facts[fact_key]) !== value_json),
     ),
     asked: askedForOthers(stores, order),
     names: [site.name, ...ownNames(earlierFacts).intersection(ownNames(facts))],
     places: [
-      ...segmentationOf(workspace, site).effectiveServiceAreaTerms,
-      ...listSiteLocations(workspace, siteUid).flatMap(({ label, service_areas_json }) => [
-        label,
-        ...textsIn(JSON.parse(service_areas_json)),
-      ]),
+      ...effectiveServiceAreaTerms,
+      ...defaultServiceAreaTerms,
+      ...listSiteLocations(workspace, siteUid).map(({ label }) => label),
       ...provenJobs(workspace, site, madeAt).map(({ locality }) => locality),
     ],
   };

@@ -1,32 +1,32 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
 import { type Auditor, backedBy, doubted } from './auditor.ts';
-import { type FactText, factTexts } from './fact-texts.ts';
+import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import type { Said } from './phrases.ts';
-import { isOnlyPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
+import { ALSO_OTHER_THINGS, isThing, MOSTLY_THINGS, ONLY_PLACES, placesAmong } from './suburb-names.ts';
 
-interface NamedPlaces extends FactText {
-  cities: readonly string[];
+/** Where the business works, as a record tells it in a list, an address or a sentence. */
+interface Area {
+  /** What stands between its commas, for places that no table has. */
+  parts: readonly string[];
+  /** The places that it names, and their cities. */
+  places: ReadonlySet<string>;
 }
 
-export function suburbAuditor({ names, ...records }: Grounds): Auditor<Said, NamedPlaces> {
-  const places = [...records.places, ...names];
-  const cities = new Set(places.flatMap(citiesOf));
+export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & { factKey: string }> {
+  const known = [...places, ...names].map(areaOf);
   return {
     category: 'suburb',
     factKeys: ['service_areas'],
-    savedIn: (facts) => factTexts(facts).map((fact) => ({ ...fact, cities: citiesOf(fact.text) })),
+    // A key can name one too, as that of a branch's phone does.
+    savedIn: (facts) =>
+      factTexts(facts).map(({ factKey, key, text }) => ({ factKey, ...areaOf(`${key}. ${text}`) })),
     claimsIn: ({ text }) => suburbsIn(text),
     judge({ value }, saved) {
-      // A key can name one too, as that of a branch's phone does.
-      const fact = saved.find(({ key, text }) => namesPlace(text, value) || namesPlace(key, value));
+      const fact = saved.find((area) => isIn(area, value));
       if (fact) return backedBy(fact.factKey);
-      const isKnown =
-        cities.has(value) ||
-        saved.some((each) => each.cities.includes(value)) ||
-        places.some((place) => namesPlace(place, value));
-      return isKnown
+      return known.some((area) => isIn(area, value))
         ? { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' }
         : doubted('No recorded job does either.');
     },
@@ -36,146 +36,108 @@ export function suburbAuditor({ names, ...records }: Grounds): Auditor<Said, Nam
   };
 }
 
+/** Headings write these with a capital letter too: "Plumbers In Fremantle Since 2001". */
+const AROUND_NAME = 'Covering|For|From|In|Near|Serv(?:ic)?ing|Since|The|To|With';
+const STREET = 'Ave(?:nue)?|Dr(?:ive)?|Highway|Lane|Parade|Place|Rd|Road|St(?! [A-Z])|Street|Terrace|Way';
+const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
 /** Also "O’Connor" and "McMahons". */
-const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
-const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
-const NAMES = `${NAME}(?:(?:, | and | & )${NAME})*`;
-/** Who or what is said to be in a place: "plumbers in", "repairs across". */
-const OF_THE_TRADE =
-  '[A-Za-z]{0,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
+const WORD = `(?!(?:${AROUND_NAME}|${STREET}|${STATE})\\b)[A-Z][A-Za-z'’-]*[A-Za-z]`;
+/** "Emergency Plumber Subiaco", but not "Subiaco Road". */
+const NAMES = new RegExp(`(?<![\\w/.-]|\\w['’])${WORD}(?: ${WORD})*(?![\\w/-]| (?:${STREET})\\b)`, 'g');
+
+const WORKER =
+  '(?:\\w{2,}(?:er|or|ian|ist|ant)s?|(?:agent|clinic|firm|home|installation|job|mechanic|office|physio|repair|salon|service)s?|work(?:ed|ing)?)';
+const TRADE = `(?:${WORKER}|\\w+ing|childcare|control|gyms?|hire|school|solar|vets?|wash)`;
+const WITHIN = '(?:in|near|across|around|throughout)';
+/** What stands behind these is a place, whether it is known or not. But "specialists in" speaks of any thing. */
 const SERVED = new RegExp(
-  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]over(?:s|ing)?|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)|(?:[Aa]reas|[Ss]uburbs|[Tt]owns)(?=:)):? (${NAMES})`,
-  'g',
+  `\\b(?:serv(?:es?|(?:ic)?ing)|cover(?:s|ing)?|(?:based|located) in|(?!leader|special)${WORKER} ${WITHIN}) (?:Greater )?$`,
+  'i',
 );
-/** Headings leave the "in" out: "Emergency Plumber Parramatta", "Penrith Electricians". */
-const TRADE =
-  '(?:[A-Za-z]{1,20}(?:ers?|ors?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]andym[ae]n|[Ss]chool|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
-/** Every trade in a text is looked behind, so the list has an end. */
-const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME}(?:(?:, | and | & )${NAME}){0,12})\\b)`, 'g');
-const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) (?:[a-z]{1,12} )?${TRADE}\\b)`, 'g');
-/** Towns that are known, whatever is said to be there: "Gyms in Albury". */
-const IN_TOWN = new RegExp(
-  `\\b(?:[Ii]n|[Nn]ear|[Aa]cross|[Aa]round|[Tt]hroughout|(?:[Cc]ome|[Oo]ut|[Tt]ravel) to) (${NAMES})`,
-  'g',
-);
-const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
-const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
-const NO_SUBURB =
-  /^(?:(?:(?:South|Western) )?Australia|New South Wales|Northern Territory|Queensland|Tasmania|Victoria$|Google|Licen[cs]e|Licensed|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
+/** The same in lists and data. */
+const PLACES_ARE = /\b(?:(?:areas|suburbs|towns): |(?:areaServed|addressLocality)"?:\s?"?)$/i;
+/** Behind these it is one if there is such a place: "Gyms in Albury", "Pest Control Bendigo". */
+const NEAR = new RegExp(`\\b(?:${WITHIN}|(?:come|out|travel) to|${TRADE}) $`, 'i');
+const BEFORE_TRADE = new RegExp(`^ (?:[a-z]+ )?${TRADE}\\b`, 'i');
+const BEFORE_STATE = new RegExp(`^,? (?:${STATE})\\b`);
 
-/** Headings write these with a capital letter too: "Serving Fremantle Since 2001", "Plumbers in Perth Metro". */
-const AFTER_NAME =
-  / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via|First|Metro|Metropolitan)\b.*$/;
-
-/**
- * The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what
- * is said of them.
- */
-function suburbsIn(text: string): Said[] {
-  const besideTrades = [
-    ...besideTrade(text, BEHIND_TRADE, 'start'),
-    ...besideTrade(text, BEFORE_TRADE, 'end'),
-    ...besideTrade(text, IN_TOWN, 'start'),
-  ];
-  const told = [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
-    [...text.matchAll(pattern)].flatMap((found) =>
-      found[1]!
-        .split(/,|&|\band\b/)
-        .map((name) =>
-          name
-            .replaceAll(/["[\]]/g, '')
-            .replace(AFTER_NAME, '')
-            .replace(/^\s*Greater /, '')
-            .trim(),
-        )
-        .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
-        .filter((name) => pattern !== SERVED || !isThing(name))
-        .map((name) => placeAt(found, name)),
-    ),
-  );
-  return [...told, ...besideTrades, ...listed(text)];
-}
-
-/** "Areas we service", and the names of such lists in data. */
-const OVER_PLACES = /(?:areas|locations|regions|suburbs|towns|service_?\s?area)\b/i;
+/** A heading such as "Areas we service", or the name of such a list in data. */
+const OVER_PLACES = /(?:areas?|locations|regions|suburbs|towns)\b[^\n]*\n?\W*$/i;
+const BEGINS_LINE = /(?:^|\n)\W*$/;
+/** What stands between two names in a row, also in "Perth CBD, Manly NSW 2095". */
+const GOES_ON = /^(?:,? [A-Z]\w+)?(?: \d{4})?(?:[\s,;|•·&"'-]+|,? (?:and|or) )$/;
 /** So many places in a row are a list of them, also where its heading isn't near. */
 const LEAST_IN_ROW = 3;
-const IS_NAME = new RegExp(`^${NAME}$`);
 
-/** The places of a list, a line each or with commas. */
-function listed(text: string): Said[] {
-  const places: Said[] = [];
-  let heading = '';
-  let row: Said[] = [];
-  let unknown: Said[] = [];
-  const endRow = () => {
-    const isList = row.length >= LEAST_IN_ROW && row.some(({ value }) => isOnlyPlace(value));
-    if (isList || OVER_PLACES.test(heading))
-      places.push(...row.filter(({ extracted }) => /^[A-Z]/.test(extracted)));
-    [row, unknown] = [[], []];
-  };
-  for (const found of text.replaceAll(/\band\b/g, ',  ').matchAll(/[^\n,.;:|•·&"'[\]]+/g)) {
-    const [written] = found;
-    // "- Manly NSW 2095" is a place, and a sentence is none.
-    const isShort = written.length < 80;
-    const name = isShort
-      ? written.replace(/^\W+/, '').replace(/(?: [A-Z]{2,3})?(?: \d{4})?\W*$/, '')
-      : written;
-    if (name === '') continue;
-    const place = placeAt(found, name);
-    if (isPlace(name)) {
-      row.push(...unknown, place);
-      unknown = [];
-    } else if (OVER_PLACES.test(heading) && IS_NAME.test(name) && !NO_SUBURB.test(name) && !isThing(name)) {
-      // The smaller ones are known by those around them.
-      unknown.push(place);
-    } else {
-      endRow();
-      heading = name;
-    }
+/** In characters: what tells that a name is a place stands right beside it. */
+const NEARBY = 80;
+
+/** The suburbs that a text says the business works in. */
+function suburbsIn(text: string): Said[] {
+  return rowsOf(namesIn(text), text).flatMap((row) => {
+    const lead = before(text, row[0]!);
+    const isServed = SERVED.test(lead) || PLACES_ARE.test(lead);
+    const isUnder = OVER_PLACES.test(lead);
+    const known = row.filter(({ value }) => isPlace(value));
+    const isList =
+      isUnder || (known.length >= LEAST_IN_ROW && known.some(({ value }) => ONLY_PLACES.has(value)));
+    return row.filter(({ value, start, end }) => {
+      const behind = text.slice(end, end + NEARBY);
+      if (isServed || ONLY_PLACES.has(value) || BEFORE_STATE.test(behind)) return true;
+      // Those that no table has are known in a list by the others.
+      if (!isPlace(value)) return isUnder && start < (known.at(-1)?.start ?? 0);
+      if (isList || MOSTLY_THINGS.has(value)) return isList;
+      // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
+      return NEAR.test(lead) || (!ALSO_OTHER_THINGS.has(value) && BEFORE_TRADE.test(behind));
+    });
+  });
+}
+
+/** The places that a text names, and other names that may be some. */
+function namesIn(text: string): Said[] {
+  return [...text.matchAll(NAMES)].flatMap(({ 0: written, index: end }) => {
+    const places = placesAmong(written);
+    const names = places.length > 0 || isThing(written) ? places : [written];
+    return names.map((name) => {
+      const start = text.indexOf(name, end);
+      end = start + name.length;
+      return { extracted: name, value: comparedPlace(name), start, end };
+    });
+  });
+}
+
+/** Names with nothing but signs between them. Only a row that begins its line goes on in the next one. */
+function rowsOf(names: readonly Said[], text: string): Said[][] {
+  const rows: Said[][] = [];
+  for (const name of names) {
+    const row = rows.at(-1);
+    const between = text.slice(row?.at(-1)?.end, name.start);
+    const isNext =
+      row && GOES_ON.test(between) && (!between.includes('\n') || BEGINS_LINE.test(before(text, row[0]!)));
+    if (isNext) row.push(name);
+    else rows.push([name]);
   }
-  endRow();
-  return places;
+  return rows;
 }
 
-function placeAt({ 0: written, index: start }: RegExpExecArray, name: string): Said {
-  return { extracted: name, value: comparedPlace(name), start, end: start + written.length };
+function before(text: string, { start }: Said): string {
+  return text.slice(Math.max(start - NEARBY, 0), start);
 }
-
-function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {
-  return [...text.matchAll(pattern)].flatMap((found) =>
-    found[1]!.split(/, | and | & /).flatMap((words) => {
-      const place = placeAmong(words.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
-      return place ? placeAt(found, place) : [];
-    }),
-  );
-}
-
-/** These make another suburb of one: East Fremantle isn't Fremantle. */
-const BEFORE = '(?:north|south|east|west|upper|lower|new|mount|port|point|lake)';
-const AFTER =
-  '(?:north|south|east|west|beach|creek|downs|gardens|grove|heights|hill|hills|lakes|park|point|springs|vale|valley)';
 
 const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
 
-/** Whether a record that names places, as in a list or an address, names this one. */
-function namesPlace(record: string, claimed: string): boolean {
-  return (
-    record
-      .split(/(?<=\.)\s/)
-      .filter((sentence) => !DENIES.test(sentence))
-      // Commas part "Perth, North Fremantle", and a colon "Inner West: Newtown".
-      .flatMap((sentence) => sentence.split(/[,;:/&\n]|\band\b/))
-      .some((part) =>
-        new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(comparedPlace(part)),
-      )
-  );
+function areaOf(record: string): Area {
+  const parts = record
+    .split(/(?<=\.)\s/)
+    .filter((sentence) => !DENIES.test(sentence))
+    // Commas part "Perth, North Fremantle", and a colon "Inner West: Newtown".
+    .flatMap((sentence) => sentence.split(/[,;:/&\n]|\band\b/));
+  const places = new Set(parts.flatMap(placesAmong));
+  // Who works in Fremantle works in Perth.
+  const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);
+  return { parts: parts.map(comparedPlace), places: new Set([...places, ...cities].map(comparedPlace)) };
 }
 
-/** The cities that the places in a record are suburbs of: who works in Fremantle works in Perth. */
-function citiesOf(record: string): string[] {
-  const suburbs = AU_LOCALITIES.filter(
-    ({ name }) => record.includes(name) && namesPlace(record, comparedPlace(name)),
-  );
-  return [...new Set(suburbs.map(({ metro }) => comparedPlace(metro)))];
+function isIn({ parts, places }: Area, place: string): boolean {
+  return places.has(place) || (!isPlace(place) && parts.some((part) => ` ${part} `.includes(` ${place} `)));
 }

@@ -1,16 +1,5 @@
 import { spawn } from 'node:child_process';
-import { askGit, commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
-
-/** How many bytes stored files have. None of them is read for it. */
-export async function sizesOf(
-  mirror: GitPlace,
-  objects: readonly string[],
-): Promise<ReadonlyMap<string, number>> {
-  const args = ['cat-file', '--batch-check=%(objectname) %(objectsize)'];
-  const answer = await askGit(mirror, args, { input: linesOf(objects) });
-  const sizes = answer.split('\n').map((line) => line.split(' '));
-  return new Map(sizes.map(([object = '', size]) => [object, Number(size)]));
-}
+import { commandIn, type GitPlace, gitEnvironment } from '../../repositories/git-process.ts';
 
 /**
  * Stored files, one after the other from one run of git. The content of each comes in pieces, so that the longest fits into

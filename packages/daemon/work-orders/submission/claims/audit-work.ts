@@ -5,11 +5,9 @@ import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { CheckedClaims } from './audit-claims.ts';
 import type { Grounds } from './grounds.ts';
 
-/** The files that an agent changed, with the folder of the mirror that holds them; without a repository a summary. */
-export type HandedWork = { mirror: string; files: readonly ChangedFile[] } | { summary: string };
-
 export interface WorkToAudit {
-  work: HandedWork;
+  /** The files that an agent changed, with the folder of the mirror that holds them; without a repository a summary. */
+  work: { mirror: string; files: readonly ChangedFile[] } | { summary: string };
   grounds: Grounds;
 }
 

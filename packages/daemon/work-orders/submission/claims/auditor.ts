@@ -1,3 +1,4 @@
+import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { Page } from './page.ts';
@@ -6,7 +7,7 @@ import type { Said } from './phrases.ts';
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
   category: string;
-  /** The keys under which the owner is asked to save a fact, the first that is free. */
+  /** The first is the key under which the owner is asked to save a fact, with a number where that is taken. */
   factKeys: readonly string[];
   /** What facts say of this kind. */
   savedIn(facts: FactValues): Saved[];
@@ -34,4 +35,11 @@ export function contradictedBy({ factKey, text }: { factKey: string; text: strin
 /** The detail tells more than that no fact backs it. */
 export function doubted(detail = ''): Judgement {
   return { status: 'unverified', matchedFactKey: null, detail };
+}
+
+/** An agent may have recorded the fact, or written it into the facts file. It may read this too, and can't confirm it. */
+export function unconfirmedBy(factKey: string, { extracted }: Said): Judgement {
+  const doubt = `Only the unconfirmed fact “${factKey}” backs “${cutText(extracted, 120)}”.`;
+  const detail = `${doubt} If it is true, it counts once the owner saves it again.`;
+  return { status: 'unverified', matchedFactKey: factKey, detail };
 }

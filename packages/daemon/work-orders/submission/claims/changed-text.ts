@@ -1,5 +1,5 @@
 import type { GitPlace } from '../../../repositories/git-process.ts';
-import { readBlobs, sizesOf } from '../../repository/read-blobs.ts';
+import { readBlobs } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
 
@@ -10,17 +10,17 @@ const SILENT =
 const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
 
-/** In bytes. */
-const LONGEST_FILE = 20_000_000;
-/** In bytes: longer files, as they were and as they are now, are only read around what changes. */
-const LONGEST_WHOLE = 2_000_000;
-/** In characters: how much may be new in a file, or gone, and how much of all files fits into the memory. */
-const LONGEST_CHANGE = 1_000_000;
-const LONGEST_CHANGES = 20_000_000;
+/**
+ * In characters: more of one file isn't read, as nobody writes so much by hand. And once so much was read, further files are
+ * only read around what changes.
+ */
+const LONGEST = 2_000_000;
+/** In characters: what fits into the memory, of one file as of all together. */
+const MOST_READ = 20_000_000;
 /** In lines, to either side of what changes. */
 const NEAR = 30;
 /** In characters. What is longer, such as a picture, names nothing. */
-const LONGEST_STANDING = 10_000;
+const LONGEST_NAMING = 10_000;
 
 /** What a change does to each file, also to those that it deletes. */
 export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile[]): Promise<ChangedText[]> {
@@ -29,59 +29,42 @@ export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile
     // What is deleted comes last, so that it takes no room away from what stays.
     .sort((one, other) => Number(one.after === null) - Number(other.after === null));
   const objects = spoken.flatMap(({ before, after }) => [before, after]).filter((object) => object !== null);
-  const sizes = await sizesOf(mirror, objects);
-  const isLong = (object: string) => sizes.get(object)! > LONGEST_FILE;
   await using contents = readBlobs(
     mirror,
-    objects.filter((object) => !isLong(object)).map((object) => ({ object })),
+    objects.map((object) => ({ object })),
   );
-  const textOf = async (path: string, object: string | null) => {
-    if (object === null || isLong(object)) return '';
-    const content = Buffer.concat(await Array.fromAsync((await contents.next()).value!.content));
-    return TEXT.test(path) || !isBinary(content) ? content.toString().replaceAll('\0', '') : '';
+  /** Null is too long to be read. */
+  const nextText = async (path: string, object: string | null) => {
+    if (object === null) return '';
+    const { size, content } = (await contents.next()).value!;
+    const isLong = size > MOST_READ;
+    const bytes = isLong ? (await content.next()).value! : Buffer.concat(await Array.fromAsync(content));
+    if (!TEXT.test(path) && bytes.includes(0)) return '';
+    return isLong ? null : bytes.toString().replaceAll('\0', '');
   };
   // A page that only moves says nothing new.
-  const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
-  const areShort = objects.reduce((sum, object) => sum + sizes.get(object)!, 0) <= LONGEST_WHOLE;
-  let left = LONGEST_CHANGES;
-  const kept = (part: string | null) => {
-    if (part === null || part.length > left) return null;
-    left -= part.length;
-    return part;
+  const stood = new Set(spoken.map(({ before }) => before));
+  let room = MOST_READ;
+  const fits = ({ length }: string) => {
+    if (length >= LONGEST || length > room) return false;
+    room -= length;
+    return true;
   };
+  let length = 0;
   const changed: ChangedText[] = [];
   for (const { path, before, after } of spoken) {
-    const [old, now] = [await textOf(path, before), await textOf(path, after)];
-    const text = areShort ? changedText(old, now) : changedParts(old, now);
-    const [added, removed] = [kept(text.added), kept(text.removed)];
-    const isUnread =
-      added === null ||
-      (after !== null && isLong(after) && (TEXT.test(path) || !isBinary(await beginningOf(mirror, after))));
+    const [old, now] = [await nextText(path, before), await nextText(path, after)];
+    const text = changedText(old ?? '', now ?? '');
+    length += text.removed.length + text.added.length;
+    const { added, removed } = length <= LONGEST ? text : nearChanges(text);
+    const isRead = now !== null && fits(added);
     changed.push({
-      added: added ?? '',
-      removed: removed ?? '',
-      ...(isUnread && !stood.has(after) && { unread: path }),
+      added: isRead ? added : '',
+      removed: fits(removed) ? removed : '',
+      ...(!isRead && !stood.has(after) && { unread: path }),
     });
   }
   return changed;
-}
-
-/** Git, too, tells it by so many bytes. */
-const TELLING_BYTES = 8_000;
-
-function isBinary(content: Buffer): boolean {
-  return content.subarray(0, TELLING_BYTES).includes(0);
-}
-
-async function beginningOf(mirror: GitPlace, object: string): Promise<Buffer> {
-  let beginning = Buffer.alloc(0);
-  for await (const { content } of readBlobs(mirror, [{ object }])) {
-    for await (const piece of content) {
-      beginning = Buffer.concat([beginning, piece]);
-      if (beginning.length >= TELLING_BYTES) return beginning;
-    }
-  }
-  return beginning;
 }
 
 /** Each file as it was and as it is now. */
@@ -89,34 +72,34 @@ export function changedText(before: string, after: string): ChangedText {
   return { added: after, removed: before };
 }
 
-/** The same, but without what stands far from all changes. Null is more than can be checked. */
-function changedParts(before: string, after: string): Record<'added' | 'removed', string | null> {
-  const [old, now] = [linesOf(before), linesOf(after)];
-  const near = new Set<string>();
-  const changeOf = (lines: readonly string[], others: readonly string[]) => {
-    const left = new Map<string, number>();
-    for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
-    let length = 0;
-    for (const [at, line] of lines.entries()) {
-      const count = left.get(line) ?? 0;
-      left.set(line, count - 1);
-      if (count > 0) continue;
-      length += line.length + 1;
-      if (length > LONGEST_CHANGE) return null;
-      near.add(line);
-      for (const each of lines.slice(Math.max(at - NEAR, 0), at + NEAR + 1))
-        if (each.length <= LONGEST_STANDING) near.add(each);
-    }
-    return lines;
-  };
-  const [added, removed] = [changeOf(now, old), changeOf(old, now)];
+/** The same, but without what stands far from all changes. */
+function nearChanges({ added, removed }: ChangedText): ChangedText {
+  const [now, old] = [linesOf(added), linesOf(removed)];
   // A line that is read on one side has to be on the other too, or it would seem to be new.
-  const partOf = (lines: readonly string[] | null) =>
-    lines?.filter((line) => near.has(line)).join('\n') ?? null;
-  return { added: partOf(added), removed: partOf(removed) };
+  const near = linesNear(now, old).union(linesNear(old, now));
+  const partOf = (lines: readonly string[]) => lines.filter((line) => near.has(line)).join('\n');
+  return { added: partOf(now), removed: partOf(old) };
 }
 
-/** Blanks at the end, and thousands of them before, say nothing. */
+/** Thousands of blanks say nothing. */
 function linesOf(text: string): string[] {
-  return text.split('\n').map((line) => (line.length > LONGEST_STANDING ? line.trim() : line.trimEnd()));
+  return text.split('\n').map((line) => line.trim());
+}
+
+/** The lines that the others lack, with those that stand near them. */
+function linesNear(lines: readonly string[], others: readonly string[]): Set<string> {
+  const left = new Map<string, number>();
+  for (const line of others) left.set(line, (left.get(line) ?? 0) + 1);
+  const near = new Set<string>();
+  let end = 0;
+  for (const [at, line] of lines.entries()) {
+    const count = left.get(line) ?? 0;
+    left.set(line, count - 1);
+    if (count > 0) continue;
+    near.add(line);
+    for (const each of lines.slice(Math.max(at - NEAR, end), at + NEAR + 1))
+      if (each.length <= LONGEST_NAMING) near.add(each);
+    end = at + NEAR + 1;
+  }
+  return near;
 }

@@ -6,7 +6,6 @@ export function claimDoubts({ findings }: ClaimAudit): string[] {
   const doubts = findings
     .filter(({ status }) => status !== 'verified')
     .map(({ category, extracted, status, detail }) => {
-      if (category === 'file') return `${extracted}.`;
       if (status === 'unverified') return detail;
       const claim = `“${cutText(extracted, 120)}”`;
       return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;

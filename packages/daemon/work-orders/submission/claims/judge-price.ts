@@ -18,23 +18,24 @@ export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
       return name ? `${name}${/[?!.]$/.test(name) ? '' : ':'} ${own}` : own;
     });
   },
-  subject: ({ words, sizes, per, sort }) =>
-    [...words, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`), per, sort]
-      .sort()
-      .join(' '),
+  subject: ({ words, sizes, sort }) =>
+    [...words, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`), sort].sort().join(' '),
   mayBeReworded,
 };
 
 /** How well a fact speaks of a price. */
 interface Fit {
   fact: SavedPrice;
-  /** The words that both have, and what they weigh. */
+  /** The words that both have. */
   shared: ReadonlySet<string>;
+  /** What these tell and a common size, less what the fact says besides. */
   weight: number;
   /** Both tell the same size, or are for as long. */
   isOfSize: boolean;
   /** All of the fact's name is said. */
   isWhole: boolean;
+  /** That, a size or a word tells that it speaks of the price. */
+  isTelling: boolean;
 }
 
 /**
@@ -49,27 +50,20 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
     const [low, high] = ends.map((value) => judgePrice({ ...price, value }, saved));
     return low!.status === 'verified' ? high! : low!;
   }
-  const told = price.around.join(' ');
-  const around = wordsIn(`${price.question} ${told}`);
-  // "30 minutes" may stand in a line of its own. A number alone can be anything.
-  const toldSizes = new Map([...sizesIn(told)].filter(([unit]) => unit !== ''));
-  const nearSizes = price.nearSizes.size > 0 ? price.nearSizes : toldSizes;
-  const fits = fitsOf({ ...price, nearSizes }, around, saved);
   const isFrom = /\bfrom\b[^$]*$/i.test(price.before);
-  const best = (some: readonly Fit[]) =>
-    some.reduce<Fit | undefined>(
+  const best = (fits: readonly Fit[] = []) =>
+    fits.reduce<Fit | undefined>(
       (found, each) => (!found || isBetter(each, found, isFrom) ? each : found),
       undefined,
     );
-  const same = best(fits.filter(({ fact }) => isSame(price, fact)));
-  // A word, a size or its whole name has to speak of it.
-  const others = fits.filter((fit) => fit.isOfSize || fit.isWhole || !fit.shared.isSubsetOf(GENERAL));
-  const other = best(others.filter(({ fact }) => !isSame(price, fact) && fact.isExtra === price.isExtra));
-  const isOther = other && (!same || isBetter(other, same, isFrom));
-  const isTold = price.isInSentence || price.question !== '';
-  const isLikely = same && (isTold || isLike(price, same)) && !isTaken(price, same.fact);
-  if (same && !isOther && (isLikely || isNamed(price, around, same))) return backedBy(same.fact.factKey);
-  if (isOther && contradicts(price, around, other.fact)) return contradictedBy(other.fact);
+  const fits = Map.groupBy(fitsOf(price, saved), ({ fact }) => isSame(price, fact));
+  const same = best(fits.get(true));
+  const other = best(
+    fits.get(false)?.filter(({ fact, isTelling }) => isTelling && fact.isExtra === price.isExtra),
+  );
+  if (other && (!same || isBetter(other, same, isFrom))) {
+    if (contradicts(price, other)) return contradictedBy(other.fact);
+  } else if (same && mayName(price, same)) return backedBy(same.fact.factKey);
   return doubted(
     same
       ? `The number is that of the verified fact “${same.fact.factKey}”, which may speak of something else.`
@@ -87,26 +81,27 @@ const LITTLE = 0.25;
 const UNSAID = 0.2;
 
 /** The facts that may speak of a price: those of its sort and size. */
-function fitsOf(price: Price, around: ReadonlySet<string>, saved: readonly SavedPrice[]): Fit[] {
+function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
   const weights = weightsIn(saved);
+  const around = price.around.join(' ');
+  const said = price.words.union(wordsIn(`${price.question} ${around}`));
+  // "30 minutes" may stand in a line of its own.
+  const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
   const besides = wordsIn(/\b(?:free|incl\w*|no|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
-  const said = price.words.union(around);
   return saved
-    .filter((fact) => fact.sort === price.sort && !areOfOtherSize(price, fact))
+    .filter((fact) => fact.sort === price.sort && !areOfOtherSize(sizes, fact))
     .filter(({ name }) => name.size === 0 || !name.isSubsetOf(besides))
     .map((fact) => {
       const shared = fact.words.intersection(said);
-      const isOfSize = (price.per !== '' && price.per === fact.per) || areOfSize(price, fact);
+      const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
-      for (const word of shared) weight += weights.get(word)! * (price.name.has(word) ? 1 : FARTHER);
-      for (const word of fact.name) if (!shared.has(word)) weight -= weights.get(word)! * UNSAID;
+      for (const word of shared) weight += weights.get(word)! * (price.words.has(word) ? 1 : FARTHER);
+      for (const word of fact.name.difference(shared)) weight -= weights.get(word)! * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
-      const isWhole =
-        fact.name.isSubsetOf(shared) &&
-        [...fact.nameSizes.keys()].every((unit) => price.sizes.has(unit)) &&
-        (fact.per === '' || fact.per === price.per);
-      return { fact, shared, weight, isOfSize, isWhole };
+      const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
+      const isTelling = isOfSize || isWhole || !shared.isSubsetOf(GENERAL);
+      return { fact, shared, weight, isOfSize, isWhole, isTelling };
     });
 }
 
@@ -136,51 +131,38 @@ function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
 
 /** Who paints bedrooms for "$450 to $650" paints them from $450. */
 function isSame({ value }: Price, fact: SavedPrice): boolean {
-  if (value === fact.value) return true;
-  const stated = fact.value.split('-');
-  const places = value.split('-').map((end) => stated.indexOf(end));
-  return places.every((place, at) => place >= 0 && place >= (places[at - 1] ?? 0));
+  return value === fact.value || fact.value.split('-').includes(value);
 }
 
-function areOfOtherSize({ nearSizes, per }: Price, fact: SavedPrice): boolean {
-  if (per !== '' && fact.per !== '' && per !== fact.per) return true;
-  return nearSizes.entries().some(([unit, counts]) => {
-    const its = countsOf(fact.nearSizes, unit);
+function areOfOtherSize(sizes: Sizes, fact: Price): boolean {
+  return sizes.entries().some(([unit, counts]) => {
+    const its = countsOf(fact.sizes, unit);
     if (its) return counts.isDisjointFrom(its);
     // "Ten lessons for $70", where that is the price of one.
-    return (
-      !countsOf(fact.sizes, unit) &&
-      fact.words.has(unit) &&
-      !counts.has(1) &&
-      !fact.sizes.values().some((its) => its.isSupersetOf(counts))
-    );
+    return fact.words.has(unit) && !counts.has(1) && !areOfSize(new Map([['', counts]]), fact);
   });
 }
 
-function areOfSize({ sizes }: Pick<Price, 'sizes'>, fact: SavedPrice): boolean {
-  const all = () => new Set([...fact.sizes.values()].flatMap((counts) => [...counts]));
-  return sizes
-    .entries()
-    .some(([unit, counts]) => (unit === '' ? all() : countsOf(fact.sizes, unit))?.isSupersetOf(counts));
+/** A number alone can be of anything. */
+function areOfSize(sizes: Sizes, fact: Price): boolean {
+  return sizes.entries().some(([unit, counts]) => {
+    const its = unit === '' ? [...fact.sizes.values()] : [countsOf(fact.sizes, unit)];
+    return its.some((each) => each?.isSupersetOf(counts));
+  });
 }
 
 /** A number such as that in "lesson_30" is one of minutes. */
-function countsOf(sizes: Sizes, unit: string): ReadonlySet<number> | undefined {
+function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | undefined {
   return sizes.get(unit) ?? (unit === 'minute' ? sizes.get('') : undefined);
 }
 
-/** Whether a price has the name of the fact. What surrounds it has to tell more of "Standard" and "30 minutes". */
-function isNamed(price: Price, around: ReadonlySet<string>, { fact, isOfSize }: Fit): boolean {
-  // "Call-out $89, then $120 per hour" has the hourly rate behind it.
-  if (price.isFurther && price.per !== '' && price.per === fact.per && fact.name.size === 0) return true;
-  if (!mayMean(price.words, fact)) return false;
-  return !price.words.isSubsetOf(GENERAL) || isOfSize || fact.name.difference(GENERAL).isSubsetOf(around);
-}
-
-/** Whether the words beside a price share some with the fact, or it tells the same size. */
-function isLike(price: Price, { fact }: Fit): boolean {
-  const isKnown = !price.name.difference(GENERAL).isDisjointFrom(fact.words) || areOfSize(price, fact);
-  return isKnown && areOfOneSort(price.words, fact.words);
+/** Whether a price that nothing else is named like may be that of a fact. */
+function mayName(price: Price, { fact, isOfSize, isTelling }: Fit): boolean {
+  const { name, words, isInSentence, question } = price;
+  if (isTelling && mayMean(words, fact)) return true;
+  const isKnown = isOfSize || !name.difference(GENERAL).isDisjointFrom(fact.words);
+  const isLike = isKnown && areOfOneSort(words, fact.words);
+  return (isLike || isInSentence || question !== '') && !isTaken(price, fact);
 }
 
 /** Whoever puts a saved price on something else mostly has it on the right thing too, which is named more like the fact. */
@@ -194,31 +176,26 @@ function isTaken(price: Price, fact: SavedPrice): boolean {
   });
 }
 
-/** "Some charge a call-out fee of $200" may well be true. */
-const OF_OTHERS = /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual)\b/i;
-
-/** "With the oven that makes $380" tells a sum. */
-const SUM = /\b(?:so|altogether|comes? to|makes?|together|total)\b/i;
+/** "Some charge a call-out fee of $200" may well be true, and "with the oven that makes $380" tells a sum. */
+const NOT_ITS_OWN =
+  /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total)\b/i;
 
 /** It takes the name of the fact, and nothing besides. */
-function contradicts(
-  { before, label, question, isFurther, words, sizes }: Price,
-  around: ReadonlySet<string>,
-  { name, sizes: its, isGuess }: SavedPrice,
-): boolean {
-  // "Call-out $89, then $120 per hour" speaks of something else the second time.
+function contradicts(price: Price, { fact, isWhole }: Fit): boolean {
+  const { before, label, question, isFurther, words, sizes } = price;
+  // "Extra photos are $15 each, or $180 for the lot" speaks of something else the second time.
   if (isFurther && label) return false;
   const isThat =
+    isWhole &&
     words.size > 0 &&
-    words.union(wordsIn(question)).isSubsetOf(name) &&
-    name.isSubsetOf(words.union(around)) &&
-    sizes.keys().every((unit) => its.has(unit));
-  return isThat && !isGuess && !OF_OTHERS.test(before) && !SUM.test(before);
+    words.union(wordsIn(question)).isSubsetOf(fact.name) &&
+    sizes.keys().every((unit) => unit === 'per' || fact.sizes.has(unit));
+  return isThat && !fact.isGuess && !NOT_ITS_OWN.test(before);
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */
-function mayBeReworded(gone: Price, { name, per, sort }: Price): boolean {
-  if (gone.sort !== sort || gone.per !== per) return false;
+function mayBeReworded(gone: Price, { name, sort, sizes }: Price): boolean {
+  if (gone.sort !== sort || areOfOtherSize(sizes, gone)) return false;
   const [its, others] = [gone.name.difference(GENERAL), name.difference(GENERAL)];
   return its.size > 0 && others.size > 0
     ? !its.isDisjointFrom(others)

@@ -13,11 +13,11 @@ export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
 
 /** What comes behind a price that begins its line mostly tells more of it: "From $189 for your home", "$55 incl. travel". */
 export const REMARK =
-  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|done|each|from|if|in|incl\w*|most|no|on|per|plus|when|with|for (?:all|any|most|one|the first|two|up to|your?))\b.*/is;
+  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|each|for|from|if|in|incl\w*|no|on|per|plus|when|with)\b.*/is;
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
-  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|because|can|will|get|pays?|adds|buys|costs|gets?|starts|while|that|this|there)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
+  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|can|will|pays?|costs|that|this)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
 /** Names in lists of prices are shorter. */
 const LEAST_WORDS = 7;
 
@@ -30,14 +30,18 @@ export function isSentence(text: string): boolean {
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
-export const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr)';
-/** "Our hourly rate is $120" has it before the price. */
-export const RATED = new RegExp(`\\b${TIME}(?:ly| rate)\\b`, 'i');
+const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr|annual)';
 /** How much of a thing it buys tells nothing of which: "$28 per head". */
 const PER = new RegExp(
-  `(?:/\\s?|\\b(?:per|an?) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b|\\b${TIME}(?:ly)? rate\\b`,
+  `(?:/\\s?|\\b(?:per|an?|each|every) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b|\\b${TIME}(?:ly|(?:ly)? rate)\\b`,
   'gi',
 );
+
+/** How long one has something for a price, by the first letter: "wk" and "week" begin alike. */
+export function timeIn(text: string): string | undefined {
+  const times = [...text.matchAll(PER)].map(([, per, rated]) => per ?? rated);
+  return times.find(Boolean)?.[0]?.toLowerCase().replace('a', 'y');
+}
 
 /** These say that something is a price, and not of what. */
 const OF_PRICES =
@@ -72,14 +76,11 @@ export function areOfOneSort(said: ReadonlySet<string>, words: ReadonlySet<strin
   return areAlike(WORKS) && areAlike(WHICH) && said.difference(words).isDisjointFrom(OCCASIONS);
 }
 
-const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|fine (?:for|is|of|up|you)|penalt(?:y|ies)|stcs?|levy|levies)\b`;
-const OF_THE_STATE = new RegExp(
-  String.raw`${STATE_TERM}|\b(?:government|medicare|council|department)\s(?:gives?|pays?|charges?|covers?)\b`,
-  'i',
-);
+const OF_THE_STATE =
+  /\b(?:rebates?|subsid(?:y|ies|ised)|grants?|fine[ds]|fine (?:for|is|of|up)|penalt(?:y|ies)|levy|levies|stcs?|(?:government|medicare|council) (?:charges?|covers?|gives?|pays?))\b/i;
 /** "Systems from $2,990 after rebates" tells what the business takes. */
 const NET_OF_IT = new RegExp(
-  String.raw`\b(?:after|any|before|incl\w*|less|minus|no|plus|with|without)\b[^$]{0,40}?${STATE_TERM}(?! of)|${STATE_TERM} (?:applied|deducted|incl\w*)`,
+  `\\b(?:after|any|before|incl\\w*|less|minus|no|plus|with|without)\\b[^$]{0,40}?${OF_THE_STATE.source}(?! of)|${OF_THE_STATE.source} (?:applied|deducted|incl\\w*)`,
   'gi',
 );
 

@@ -1,7 +1,7 @@
 import { inOneWay, NUMBERS, stem } from './words.ts';
 
-/** How many of what: two bedrooms, 6.6 kW. Times are minutes, and what a number counts may not be said. */
-export type Sizes = ReadonlyMap<string, ReadonlySet<number>>;
+/** How many of what: two bedrooms, 6.6 kW. Times are minutes, and what a number counts may not be said. "Per" has a time. */
+export type Sizes = ReadonlyMap<string, ReadonlySet<number | string>>;
 
 const NUMBER = `\\d{1,3}(?:,\\d{3})+|\\d+(?:\\.\\d+)?|(?:${NUMBERS.slice(1).join('|')})\\b`;
 const SIZE = new RegExp(

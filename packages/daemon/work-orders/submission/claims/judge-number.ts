@@ -3,21 +3,20 @@ import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from 
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { plainPage } from './page.ts';
+import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
+import { GENERAL } from './price-words.ts';
 import { speaksOfPlace } from './suburb-names.ts';
-import { tellingWords, WHICH, wordSet } from './words.ts';
+import { tellingWords, wordSet } from './words.ts';
 
 /** A phone number, licence, ABN or warranty on a page. */
-export interface Claim extends Phrase {
-  /** Its label with its own part of a sentence. */
+interface Claim extends Phrase {
+  /** Its part of a sentence, with its label where that says nothing. */
   text: string;
   /** What that speaks of. */
   words: ReadonlySet<string>;
-  /** The same without the label. */
-  ownWords: ReadonlySet<string>;
-  /** The values of those that stand near it. */
-  beside: ReadonlySet<string>;
+  /** Another one stands in the same sentence. */
+  isOneOfSeveral: boolean;
 }
 
 /** What a fact says, and of what. */
@@ -25,9 +24,9 @@ interface Statement {
   factKey: string;
   value: string;
   text: string;
-  /** Its key and what stands around its value, as they are written. */
-  about: string;
+  /** The words of its key and of what stands around its value. */
   words: ReadonlySet<string>;
+  isOfPlace: boolean;
 }
 
 export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
@@ -37,221 +36,150 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
     savedIn: (facts) => statementsOf(kind, facts),
     claimsIn: (page) => claimsIn(kind, page),
     judge: (claim, statements) => judgeNumber(kind, claim, statements),
-    wordings({ extracted, text, ownWords }) {
-      // A branch's number would be that of all, and a plumber's licence that of every trade.
-      const saysMore =
-        kind.category === 'phone'
-          ? speaksOfPlace(text)
-          : kind.category === 'licence' && !ownWords.isDisjointFrom(TRADES);
+    wordings({ before, extracted, behind, text, words }) {
+      // Alone, a branch's number would be that of all, a plumber's licence that of every trade, and a warranty on anything.
+      const saysMore = {
+        abn: false,
+        phone: speaksOfPlace(text),
+        licence: !words.isDisjointFrom(TRADES),
+        warranty: !tellingWords(`${before}${behind}`, kind.common).isSubsetOf(GENERAL),
+      }[kind.category];
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
     subject: ({ text, extracted }) => text.replace(extracted, ''),
-    mayBeReworded: (gone, { words }) =>
-      // Who answers the phone tells nothing of the number.
-      kind.category === 'phone' ||
-      gone.words.size === 0 ||
-      words.size === 0 ||
-      !gone.words.isDisjointFrom(words),
+    // Who answers the phone tells nothing of the number.
+    mayBeReworded: (gone, { words }) => kind.category === 'phone' || !areApart(gone.words, words),
   };
 }
 
-const DENIED = /\b(?:not|never|without)\b|\bno\b(?![\s.:#]*$)|n['’]t\b|\bwas$/i;
-const NO_WARRANTY = /\bno\b/i;
+/** "No lifetime warranties" states none, but "Licence No. 48213" does. */
+const DENIED = /\b(?:not|never|without|no(?!\W*(?:[a-z]{1,5}\W?)?\d))\b|n['’]t\b/i;
 
 /** What the facts say that claims of a kind can be held against. */
 function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   return factTexts(facts).flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
-      // "No lifetime warranties" states none, but "Licence No. 48213" does.
-      .filter(
-        ({ before }) => !DENIED.test(before) && !(kind.category === 'warranty' && NO_WARRANTY.test(before)),
-      )
+      .filter(({ before, extracted }) => !DENIED.test(`${before}${extracted}`))
       .map(({ value, extracted, before, behind }) => {
         const about = `${fact.key} ${fact.label} ${before} ${extracted} ${behind}`;
-        return { factKey: fact.factKey, value, text: fact.text, about, words: wordsFor(kind, about) };
+        return {
+          factKey: fact.factKey,
+          value,
+          text: fact.text,
+          words: tellingWords(about, kind.common),
+          isOfPlace: speaksOfPlace(about),
+        };
       }),
   );
 }
 
 /** With nothing but these, a number stands alone. */
-const OF_A_FIELD = /\b(?:href|is|label|number|phone|tel|telephone|text|value)\b/gi;
+const OF_A_FIELD = /\b(?:href|number|phone|tel|telephone|value)\b/gi;
 
-function claimsIn(kind: ClaimKind, page: Parameters<typeof phrasesOf>[0]): Claim[] {
-  const found = kind.find(page.text);
-  return phrasesOf(page, found, namingOf(kind)).map((phrase, at) => {
+function claimsIn(kind: ClaimKind, page: Page): Claim[] {
+  return phrasesOf(page, kind.find(page.text), namingOf(kind)).map((phrase, at, all) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
-    // "Warranty on gutters: 5 years" says what it is for.
-    const isNamed = wordsFor(kind, extracted).size > 0;
     // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
-    const isAlone =
-      kind.category !== 'phone' || !/[a-z]{2}/i.test(`${before}${behind}`.replaceAll(OF_A_FIELD, ''));
-    const label = (!isNamed && labels.find((each) => isAlone || speaksOfPlace(each))) || '';
+    const isCalled =
+      kind.category === 'phone' && /[a-z]{2}/i.test(`${before}${behind}`.replaceAll(OF_A_FIELD, ''));
+    const label =
+      tellingWords(own, kind.common).size === 0 && labels.find((each) => !isCalled || speaksOfPlace(each));
+    const text = label ? `${label}: ${own}` : own;
     return {
       ...phrase,
-      text: label ? `${label}: ${own}` : own,
-      words: wordsFor(kind, `${label} ${own}`),
-      ownWords: wordsFor(kind, own),
-      beside: new Set(
-        found
-          .slice(Math.max(at - 3, 0), at + 4)
-          .filter(({ start }) => Math.abs(start - phrase.start) < 200)
-          .map(({ value }) => value),
-      ),
+      text,
+      words: tellingWords(text, kind.common),
+      isOneOfSeveral: phrase.isFurther || all[at + 1]?.isFurther === true,
     };
   });
 }
 
 function namingOf(kind: ClaimKind): Naming {
-  const speaks = (text: string) => wordsFor(kind, text).size > 0;
+  const speaks = (text: string) => tellingWords(text, kind.common).size > 0;
   return { speaks, canName: speaks, refersBack: false };
 }
 
-function wordsFor({ common }: ClaimKind, text: string): ReadonlySet<string> {
-  return tellingWords(text, common).difference(WHICH);
+/** Both say something, and nothing of it is the same. */
+function areApart(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  return one.size > 0 && other.size > 0 && one.isDisjointFrom(other);
 }
 
-/**
- * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
- * is wrong, so it takes words that speak of what the fact speaks of, and of nothing besides.
- */
-function judgeNumber(kind: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
-  const { category } = kind;
-  const named = namedBy(claim.words, statements);
-  const backing = backingOf(category, claim, statements, named);
-  if (backing) return backedBy(backing.factKey);
-  const contradicted = contradictionOf(category, claim, statements, named);
-  if (contradicted) return contradictedBy(contradicted);
-  const other = category !== 'warranty' && statements.find(({ value }) => value === claim.value);
+/** Whether the facts back a claim: whether one has its value, and no other one is named better. */
+function judgeNumber({ category }: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
+  const { value, words } = claim;
+  const byName = statements.toSorted(
+    (one, other) => inCommon(words, other) - inCommon(words, one) || one.words.size - other.words.size,
+  );
+  const says = (fact: Statement) => isSame(fact.value, value);
+  const same = byName.find(says);
+  if (!same) return judgeUnsaved(claim, byName);
+  const other = byName.find((fact) => !says(fact));
+  const isRight = category === 'warranty' ? isTermOf : isNumberOf;
+  if (isRight(words, same, other)) return backedBy(same.factKey);
   return doubted(
-    other
-      ? `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`
-      : '',
+    `The number is that of the verified fact “${same.factKey}”, which may speak of something else.`,
   );
 }
 
-/** The statements that some words are about, those with most of them in common. */
-function namedBy(said: ReadonlySet<string>, statements: readonly Statement[]): readonly Statement[] {
-  const inCommon = ({ words }: Statement) => words.intersection(said).size;
-  const most = Math.max(...statements.map(inCommon));
-  return most > 0 ? statements.filter((each) => inCommon(each) === most) : [];
+function inCommon(words: ReadonlySet<string>, fact?: Statement): number {
+  return fact?.words.intersection(words).size ?? 0;
 }
 
-function backingOf(
-  category: ClaimKind['category'],
-  claim: Claim,
-  statements: readonly Statement[],
-  named: readonly Statement[],
-): Statement | undefined {
-  const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  const same = statements.filter(says);
-  if (category === 'abn' || same.length === 0) return same[0];
-  if (category === 'warranty') return warrantyFor(claim, same, named);
-  // The letters of "EC 10234" say nothing of what it is called here.
-  const letters = wordSet(claim.value.replace(/\d.*/, ''));
-  const words = claim.words.difference(letters);
-  const about = namedBy(words, statements);
-  // A main number is right for every branch, and that of one also where another is named besides.
-  const isOther = about.every(isOfBranch)
-    ? same.every((each) => isOfBranch(each) && !each.words.isSubsetOf(words))
-    : speaksOnlyOf(words, about);
-  // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
-  const isSwapped = about.length > 0 && !about.some(says) && isOther;
-  // One number can be that of several trades.
-  return isSwapped ? undefined : same.find((each) => !isOfAnotherTrade(claim, each));
-}
-
-/** Of the warranties for as long, the one that is on the same thing. */
-function warrantyFor(
-  { words, ownWords }: Claim,
-  same: readonly Statement[],
-  named: readonly Statement[],
-): Statement | undefined {
-  if (!words.isDisjointFrom(GOODS)) {
-    const backing = named.filter((each) => same.includes(each) && !each.words.isDisjointFrom(GOODS));
-    // "5 years on panels and inverters" takes both.
-    const covered = new Set(backing.flatMap((each) => [...each.words]));
-    return words.intersection(GOODS.union(ALL_IT_DOES)).isSubsetOf(covered) ? backing[0] : undefined;
-  }
-  if (named.length > 0) return named.every((each) => same.includes(each)) ? named[0] : undefined;
-  // Without a word of what it is on, it is the warranty on the work.
-  if (!ownWords.isSubsetOf(OWN_WORK)) return undefined;
-  return same.find((each) => each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES));
-}
-
-function contradictionOf(
-  category: ClaimKind['category'],
-  claim: Claim,
-  statements: readonly Statement[],
-  named: readonly Statement[],
-): Statement | undefined {
-  const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  if ((category === 'warranty' ? named : statements).some(says)) return undefined;
-  if (named.length > 0) return speaksOnlyOf(claim.words, named) ? named[0] : undefined;
-  // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
-  const [only, another] = statements.filter((each) => each.words.size === 0);
-  if (!only || !claim.words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : new Set())) return undefined;
-  return another || !areAlike(category, only.value, claim.value) || claim.beside.has(only.value)
-    ? undefined
-    : only;
-}
-
-function isOfBranch({ about }: Statement): boolean {
-  return speaksOfPlace(about);
-}
-
-function speaksOnlyOf(words: ReadonlySet<string>, named: readonly Statement[]): boolean {
-  return words.isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
+/**
+ * Either doubt holds the work up. But a contradiction says that the text is wrong, so it takes words that speak of what the
+ * fact speaks of, and of nothing besides.
+ */
+function judgeUnsaved(
+  { value, words, isOneOfSeveral }: Claim,
+  [nearest, next]: readonly Statement[],
+): Judgement {
+  // Bare words mean the main one, unless there are two, here or in the facts.
+  const isMain = !isOneOfSeveral && nearest?.words.size === 0 && next?.words.size !== 0;
+  const isMeant = nearest && (words.size > 0 || isMain) && words.isSubsetOf(nearest.words);
+  return isMeant && areAlike(nearest.value, value) ? contradictedBy(nearest) : doubted();
 }
 
 const TRADES =
   wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
   security solar tax real motor glazing fencing concreting landscaping refrigeration`);
 
-/** "Electrical licence 48213", where that is the plumbing licence. */
-function isOfAnotherTrade({ before, extracted }: Claim, { words }: Statement): boolean {
-  const [nearest] = `${before} `.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)!;
-  const trade = wordSet(`${nearest} ${extracted}`).intersection(TRADES);
-  return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
+/** A number is nobody else's, so it is right unless the words name another one more, or another trade. */
+function isNumberOf(words: ReadonlySet<string>, fact: Statement, other?: Statement): boolean {
+  if (areApart(words.intersection(TRADES), fact.words.intersection(TRADES))) return false;
+  if (!other || inCommon(words, fact) >= inCommon(words, other)) return true;
+  // "For anything but storm damage" names the storm line, and says more.
+  if (!other.isOfPlace) return !words.isSubsetOf(other.words);
+  // A main number is right for every branch, and that of one also where another is named besides.
+  return !fact.isOfPlace || fact.words.isSubsetOf(words);
 }
 
-/** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
-function isSame(category: ClaimKind['category'], stated: string, claimed: string): boolean {
-  if (stated === claimed) return true;
-  if (category === 'phone') return isLocalOf(stated, claimed) || isLocalOf(claimed, stated);
-  const bare = (value: string) => value.replaceAll(/\D/g, '');
-  return (
-    category === 'licence' &&
-    bare(stated) === bare(claimed) &&
-    (stated.includes(claimed) || claimed.includes(stated))
-  );
-}
-
-const WITHOUT_AREA = /^\d{8}$/;
-export const LANDLINE = /^0[2378]\d{8}$/;
-
-function isLocalOf(local: string, whole: string): boolean {
-  return WITHOUT_AREA.test(local) && LANDLINE.test(whole) && whole.endsWith(local);
-}
-
-/** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */
-function areAlike(category: ClaimKind['category'], stated: string, claimed: string): boolean {
-  if (category === 'licence') return stated.replace(/\d.*/, '') === claimed.replace(/\d.*/, '');
-  if (category !== 'phone' || stated.slice(0, 2) === claimed.slice(0, 2)) return true;
-  const [one, other] = [stated, claimed].toSorted((a, b) => a.length - b.length);
-  return WITHOUT_AREA.test(one!) && (LANDLINE.test(other!) || WITHOUT_AREA.test(other!));
-}
-
-const ALL_IT_DOES = wordSet('work');
 /** What makers give a warranty on. */
 const GOODS =
-  wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture
-  gear heater inverter maker manufacturer material membrane motor panel part product pump shingle spare system
-  tank tap tapware tile unit valve ware`);
-/** What a business speaks of when it means all that it does. */
-const OWN_WORK =
-  wordSet(`work install repair service project replacement maintenance plumbing drain blocked drainage gas
-  electrical roofing gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom
-  kitchen flooring fencing decking paving concreting restoration hot water leak emergency residential commercial
-  domestic home house complete carry offer back over perth sydney melbourne brisbane adelaide canberra hobart
-  darwin`);
+  wordSet(`appliance battery boiler compressor cylinder device equipment fan fitting fixture heater inverter maker
+  manufacturer material membrane motor panel part product pump shingle system tank tap tapware tile unit valve`);
+const WORK = wordSet('work');
+
+/** Many things are under warranty for as long, so it has to be the one on that or, where none is named, on the work. */
+function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement): boolean {
+  if (!words.intersection(GOODS).isSubsetOf(fact.words)) return false;
+  const lead = inCommon(words, fact) - inCommon(words, other);
+  return lead > 0 || (lead === 0 && fact.words.isSubsetOf(WORK));
+}
+
+export const LANDLINE = /^0[2378]\d{8}$/;
+
+/** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
+function isSame(one: string, other: string): boolean {
+  const [long, short] = one.length > other.length ? [one, other] : [other, one];
+  return long.includes(short) && /^(?:[A-Z]*|0[2378])$/.test(long.replace(short, ''));
+}
+
+/** What a phone number begins with, unless it lacks the area. */
+const PHONE_SORT = /^(?:0\d|1[38])(?=(?:\d{4}){1,2}$)/;
+
+/** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */
+function areAlike(one: string, other: string): boolean {
+  const [its = '', others = ''] = [one, other].map((value) => PHONE_SORT.exec(value)?.[0]);
+  return its === others || /^0[2378]$/.test(its + others);
+}

@@ -7,8 +7,8 @@ import type { Said } from './phrases.ts';
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
   category: string;
-  /** The first is the key under which the owner is asked to save a fact, with a number where that is taken. */
-  factKeys: readonly string[];
+  /** The key under which the owner is asked to save a fact, with a number where that is taken. */
+  factKey: string;
   /** What facts say of this kind. */
   savedIn(facts: FactValues): Saved[];
   claimsIn(page: Page, saved: readonly Saved[]): Claim[];

@@ -6,8 +6,8 @@ import { NUMBERS, wordSet } from './words.ts';
 /** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
   category: 'abn' | 'phone' | 'licence' | 'warranty';
-  /** Names for a fact of this kind that say nothing of what it is about, so that its own words do. */
-  factKeys: readonly string[];
+  /** A name for facts of this kind that says nothing of what one is about, so that its own words do. */
+  factKey: string;
   find(text: string): Said[];
   /** The values that a fact of this kind states; none when it is of another. */
   stated(fact: FactText): Said[];
@@ -72,7 +72,7 @@ const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 export const NUMBER_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
-    factKeys: ['abn'],
+    factKey: 'abn',
     find: (text) =>
       said(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
@@ -84,7 +84,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'phone',
-    factKeys: ['phone'],
+    factKey: 'phone',
     find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
     stated: ({ text }) => said(text, PHONE_IN_FACT, ([number]) => phoneOf(number)),
     common:
@@ -93,7 +93,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'licence',
-    factKeys: ['licence'],
+    factKey: 'licence',
     find: (text) => said(text, LICENCE, ({ groups }) => lettersOf(groups!.number!)),
     stated: (fact) =>
       speaksOf(LICENCE_WORD, fact)
@@ -103,7 +103,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
   },
   {
     category: 'warranty',
-    factKeys: ['warranty'],
+    factKey: 'warranty',
     find: (text) => said(text, WARRANTY, ([written]) => termOf(written)),
     stated(fact) {
       if (!speaksOf(WARRANTY_WORD, fact)) return [];

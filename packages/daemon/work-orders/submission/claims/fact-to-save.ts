@@ -8,17 +8,16 @@ import type { Said } from './phrases.ts';
  */
 export function factToSave<Claim extends Said, Saved>(
   claim: Claim,
-  { factKeys, wordings, savedIn, judge }: Auditor<Claim, Saved>,
+  { factKey, wordings, savedIn, judge }: Auditor<Claim, Saved>,
   saved: readonly Saved[],
   taken: FactValues,
 ): { key: string; words: string } | null {
-  const name = factKeys[0]!;
   const backs = (words: string) =>
-    judge(claim, [...saved, ...savedIn({ [name]: words })]).status === 'verified';
+    judge(claim, [...saved, ...savedIn({ [factKey]: words })]).status === 'verified';
   const words = wordings(claim).find(backs);
   if (words === undefined) return null;
-  let key = name;
-  for (let count = 2; key in taken && taken[key] !== words; count += 1) key = `${name}_${count}`;
+  let key = factKey;
+  for (let count = 2; key in taken && taken[key] !== words; count += 1) key = `${factKey}_${count}`;
   return { key, words };
 }
 

@@ -32,7 +32,7 @@ interface Statement {
 export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
   return {
     category: kind.category,
-    factKeys: kind.factKeys,
+    factKey: kind.factKey,
     savedIn: (facts) => statementsOf(kind, facts),
     claimsIn: (page) => claimsIn(kind, page),
     judge: (claim, statements) => judgeNumber(kind, claim, statements),

@@ -6,7 +6,7 @@ import { type Sizes, sizesIn } from './sizes.ts';
 
 export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
   category: 'price',
-  factKeys: ['prices', 'callout_fee'],
+  factKey: 'prices',
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,

@@ -18,7 +18,7 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
   const known = [...places, ...names].map(areaOf);
   return {
     category: 'suburb',
-    factKeys: ['service_areas'],
+    factKey: 'service_areas',
     // A key can name one too, as that of a branch's phone does.
     savedIn: (facts) =>
       factTexts(facts).map(({ factKey, key, text }) => ({ factKey, ...areaOf(`${key}. ${text}`) })),

@@ -80,6 +80,8 @@ test.each([
   ],
   ['Serving Fremantle Homes', ['suburb verified: Fremantle']],
   ['Specialists in Blocked Drains. Covering Roofs and Gutters. Jobs in Progress', []],
+  ['Specialists in Invisalign', []],
+  ['"areaServed": ["Sarina", "Fremantle"]', ['suburb unverified: Sarina', 'suburb verified: Fremantle']],
   [
     'Plumbers in Success, Parramatta and Baulkham Hills',
     ['suburb unverified: Success', 'suburb unverified: Parramatta', 'suburb unverified: Baulkham Hills'],

@@ -22,7 +22,7 @@ const PRICE_IN_DATA =
   /^[-:[]? ?["']?(?:low|high|min|max)?price["'\]]?\s?(?::|=>?)\s?["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?=,?(?:$| #| \/\/))/gim;
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
-  /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers|clients|jobs|projects|hours|days|min(?:ute)?s|weeks|months|kms?|radius|distance|metres|litres|capacity|vans|trucks|locations|suburbs|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
+  /\b(?:years?|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|postcode|phone|mobile|abn|licen[cs]e|warranty|guarantee)\b|[a-z]{3}ed$/;
 /** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people" or "0491 570 157". */
 const BARE_PRICE =
   /(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=[ \t]*(?:$|\r?\n|[,;/]\s*(?:\d\d? )?[a-z]|\.\s|pp\b|dollars\b|(?:per|an?|each|ea)\b)|(?<=[a-z]\s\d+)\s[a-z ]+ \d+(?:$|[ ,]))/gi;

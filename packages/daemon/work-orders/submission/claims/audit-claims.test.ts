@@ -80,7 +80,8 @@ test.each([
   ],
   ['Serving Fremantle Homes', ['suburb verified: Fremantle']],
   ['Specialists in Blocked Drains. Covering Roofs and Gutters. Jobs in Progress', []],
-  ['Specialists in Invisalign', []],
+  ['Specialists in Invisalign. Registration 2026', []],
+  ['Working in Partnership with Bunnings. Our designer in Residence.', []],
   ['"areaServed": ["Sarina", "Fremantle"]', ['suburb unverified: Sarina', 'suburb verified: Fremantle']],
   [
     'Plumbers in Success, Parramatta and Baulkham Hills',
@@ -97,8 +98,11 @@ test('what the page said before counts only when it is known to be wrong', async
   ).toEqual(['phone mismatch: 08 9335 9999']);
   expect(await audited('Decks oiled from $450', 'Decks oiled: $450 to $650')).toEqual([]);
   // The same amount for something else is a new claim.
-  expect(await audited('Taps from $250', 'Drains from $250')).toEqual(['price unverified: $250']);
+  for (const gone of ['Drains from $250', 'Prices from $250', 'Taps: $250 off'])
+    expect(await audited('Taps from $250', gone)).toEqual(['price unverified: $250']);
   expect(await audited('Mowing $45 a week', 'Mowing $45 a month')).toEqual(['price unverified: $45']);
+  expect(await audited('Mowing $45', 'Mowing $45 a month')).toEqual(['price unverified: $45']);
+  expect(await audited('Ring Dave on 6553 4321', 'Call Dave on (02) 6553 4321')).toEqual([]);
 });
 
 /** A business with several facts of one kind. */
@@ -253,6 +257,7 @@ const NO_CLAIMS = `Plumbers in Action
   Claim up to $1,400 in government rebates
   The government gives $1,400 towards a heat pump
   Save with a government rebate of $1,400
+  Get up to $1,400 in incentives
   Fines of up to $25,000 apply to unlicensed work
   Over 25 years in business, rated 4.9 stars from 312 reviews
   Licensed plumbers with 5000 happy customers
@@ -297,7 +302,7 @@ test.each([
       ...{ lesson_price: '$70', ten_lesson_pack: '$650', first_visit: '$49', full_service: '$350' },
       ...{ oven_clean: 90, carpet_clean: 'from 45 per room', log_book_service: '$249', drains_cleared: 4200 },
       ...{ two_bedroom_clean: '$280', one_bedroom_clean: '$200', system_10kw: '$8,990', clean_fee: '$130' },
-      ...{ queen_mattress: '$95', king_mattress: '$105' },
+      ...{ queen_mattress: '$95', king_mattress: '$105', bbq_cover: '$35', bbq: '$150' },
     },
     `+ Lessons $70
     + Oven cleans $90
@@ -312,6 +317,7 @@ test.each([
     - 13kW systems from $8,990
     - Two bedroom clean $200
     - BBQ cleans $130
+    + Barbecue covers $35, BBQs $150
     x Lessons $60
     ~ 10 lessons for $600
     ~ 13kW systems from $11,500
@@ -667,6 +673,8 @@ test.each([
     + 10 one-hour driving lessons: $650
     + <h3>Leaking tap</h3><p>From $129 for your home</p>
     + <h3>Dog wash</h3><p>$55 incl. travel</p>
+    + <h3>Dog wash</h3><p>$55 depending on the coat</p>
+    + <h3>Dog wash</h3><p>$55 most days</p>
     + Dog wash ........ $55
     + Dog wash · $55
     + <p>Our call-out fee is $89. Our hourly rate is $120.</p>
@@ -705,6 +713,7 @@ test.each([
     + Consultation: $85
     + {{ row("3 m × 1.5 m", "$149") }}
     + Missed appointments are charged at $50
+    + There is a $50 fee for no-shows
     + <h3>Units</h3><p>3 × 3 m</p><p>$219 <a>Book now</a></p>
     + <li>Two surfaces <b>$225</b></li>
     + If your yard measures 1,000 square metres, a cut costs $95.
@@ -714,6 +723,49 @@ test.each([
     + Puppies: $195 for five weeks
     + Friday or Sunday: $4,900
     + Clearing a blocked drain: from $180`,
+  ],
+  [
+    {
+      team: [{ role: 'Licensed plumber', phone_number: '9335 1234', years: 1998, text: '12000 jobs' }],
+      ...{ policy: '45678912', booking_cancelled: '$60', no_show_fee: 50 },
+    },
+    `+ Call 9335 1234
+    + Booking cancelled: $60
+    + No-show fee: $50
+    - Licence 1234
+    - Licence 1998
+    - Call 4567 8912`,
+  ],
+  [
+    {
+      ...{ standard_clean: '$150 one bedroom, $190 two bedrooms', oven: '$60', parking: 'free' },
+      ...{ phone: '08 9335 1234', phone_after_hours: '0412 345 678', years_in_business: 25 },
+      ...{ licence: '48213', expired_licences: { gas: '77001' } },
+    },
+    `+ | Clean | One bedroom | Two bedrooms |\\n|---|---|---|\\n| Standard | $150 | $190 |
+    - | Clean | One bedroom | Two bedrooms |\\n|---|---|---|\\n| Standard | $190 | $150 |
+    + <!-- <p>Taps $5</p> --><p>Oven $60</p>
+    - <h3>After hours</h3><p>08 9335 1234</p>
+    - [Text us](sms:0400111222)
+    - We clean your gutters for $25
+    - You pay no call-out fee when you book with us
+    - Gas licence 77001
+    - Licence 821`,
+  ],
+  [
+    {
+      ...{ first_visit: '$110, 60 min', hourly_rate: '$70', respite: '$80/hr', membership: '$22pw' },
+      ...{ dog_wash: 'small $35, large $60', warranty: '6yrs. Parts 1yr.' },
+      ...{ licence: 'EC 10234', gas_licence: '77001' },
+    },
+    `+ First visit: $110
+    + 1 hour: $70
+    + Respite care: $80 an hour
+    + <p>\\nA small dog wash is\\n$35 and a large one\\n$60.\\n</p>
+    + Parts: 1-year warranty
+    - Membership: $22 a month
+    - Gas licence EC 10234
+    - <li>\\n9-year workmanship\\nwarranty\\n</li>`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
@@ -1114,6 +1166,8 @@ test.each([
   ['| Drains[^2] | $95 |', 'Drains: $95'],
   ["{ pest: 'Ants', price: '$95' }", 'Ants: $95'],
   ['- package: Drains\n  price: 95\n  duration: 1h', 'Drains: 95'],
+  ['- service: Drains\n  fee: $95', 'Drains: $95'],
+  ["{ question: 'What do drains cost?', answer: 'It is $95.' }", 'What do drains cost? It is $95'],
   ['<li><b>Drains</b> <i>Same day</i> <span>$95</span></li>', 'Drains: $95'],
   ['<h3>Drain camera</h3><p><b>$95</b> <a href="/book">Book now</a></p>', 'Drain camera: $95'],
   ['<h3>Drain camera</h3><p><s>$120</s> $95</p><label>Your name</label>', 'Drain camera: $120'],
@@ -1154,9 +1208,28 @@ test.each([
   expect(findings).toMatchObject([{ status: 'unverified' }]);
 });
 
+test.each([
+  ['Adelaide Hills', 'Plumbers in Adelaide'],
+  ['Lake Macquarie', 'Plumbers in Macquarie'],
+  ['Penrith', 'Plumbers in Upper Penrith'],
+  ['Albury', 'Emergency Plumber Albury North'],
+  ['Sydney', 'Serving Western Sydney'],
+])('who works in %s may work nowhere else: %s', (service_areas, added) => {
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts: { service_areas } });
+  expect(findings).toMatchObject([{ category: 'suburb', status: 'unverified' }]);
+});
+
 test('what only an unconfirmed fact says is told as such', async () => {
   const { findings } = auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);
+});
+
+test('a confirmed fact that only fits better beside an unconfirmed one isn’t called unconfirmed', () => {
+  const facts = { breakfast: 'Big brekkie $26, bacon and egg roll $13.50' };
+  const unconfirmed = { catering_per_head: 'working lunch $22' };
+  const added = 'Breakfast and lunches from $26 a head.';
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts, unconfirmed });
+  expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: null }]);
 });
 
 test('the service goes on answering while a text is read', async () => {

@@ -37,7 +37,7 @@ const MOST_DOUBTS = 200;
  *
  * Each file is read line by line, as its visitors see it (`page-lines.ts`). An auditor for each kind of claim finds what the
  * file claims now and claimed before, with the words that stand nearest to each (`phrases.ts`). What is new has to fit a fact
- * of that kind (`judge-price.ts`, `judge-number.ts`, `suburb-claims.ts`), and facts are read by the same rules as pages.
+ * of that kind (`judge-price.ts`, `judge-number.ts`, `suburb-claims.ts`). In facts, words belong to a value by the same rules.
  */
 export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): CheckedClaims {
   const { asked, facts, earlierFacts = facts, unconfirmed, names } = grounds;
@@ -57,9 +57,11 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
     const { claims, isReworded } = newClaims(claimsOn(old), claimsOn(now), auditor);
     /** What the owner reads of a doubted claim, and is asked to save for it. */
-    const explained = (claim: Claim, { detail }: Judgement) => {
-      const { status, matchedFactKey } = judge(claim, withUnconfirmed);
-      if (status === 'verified' && matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
+    const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
+      if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
+      const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
+      // Beside further facts, a confirmed one may fit better too.
+      if (status === 'verified' && key !== null && key in unconfirmed) return unconfirmedBy(key, claim);
       const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
       if (fact) factsToSave[fact.key] = fact.words;
       const claimed = fact?.words ?? cutText(auditor.wordings(claim)[0]!, 120);
@@ -70,7 +72,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
       let judgement = judge(claim, saved);
       // An agent may have written what the facts file says since the order was made.
       const isNew = judgement.status === 'verified' && judge(claim, savedEarlier).status !== 'verified';
-      if (isNew) judgement = doubted();
+      if (isNew) judgement = { ...judgement, status: 'unverified' };
       const isDoubted = judgement.status === 'unverified';
       const found = judgement.status === 'verified' ? backed : doubts;
       // Two things with one price take a fact each.

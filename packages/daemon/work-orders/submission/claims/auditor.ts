@@ -32,12 +32,12 @@ export function contradictedBy({ factKey, text }: { factKey: string; text: strin
   return { status: 'mismatch', matchedFactKey: factKey, detail };
 }
 
-/** The detail tells more than that no fact backs it. */
+/** The owner reads the detail behind “No verified fact backs …”. */
 export function doubted(detail = ''): Judgement {
   return { status: 'unverified', matchedFactKey: null, detail };
 }
 
-/** An agent may have recorded the fact, or written it into the facts file. It may read this too, and can't confirm it. */
+/** An agent may have recorded the fact, or written it into the facts file. The agent reads this too, but only the owner can confirm a fact. */
 export function unconfirmedBy(factKey: string, { extracted }: Said): Judgement {
   const doubt = `Only the unconfirmed fact “${factKey}” backs “${cutText(extracted, 120)}”.`;
   const detail = `${doubt} If it is true, it counts once the owner saves it again.`;

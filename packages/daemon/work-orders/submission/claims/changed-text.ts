@@ -11,8 +11,8 @@ const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
 
 /**
- * In characters: more of one file isn't read, as nobody writes so much by hand. And once so much was read, further files are
- * only read around what changes.
+ * In characters. Once the files together have more, they are only read around what changes. If that alone has as much in one
+ * file, it isn't read, as nobody writes so much by hand.
  */
 const LONGEST = 2_000_000;
 /** In characters: what fits into the memory, of one file as of all together. */

@@ -15,19 +15,23 @@ export interface ClaimKind {
   common: ReadonlySet<string>;
 }
 
-/** Keys that name nothing themselves, so that what stands beside them does: { "name": "Gas licence", "number": "77001" }. */
-const KEY_OF_VALUE =
-  /\b(?:numbers?|no|id|ref|reference|value|terms?|length|period|duration|years?|months?|cover|details?|description|text)$/;
+/**
+ * Keys that name nothing themselves, so that what stands beside them does: { "name": "Gas licence", "number": "77001" }. Beside
+ * "Licensed plumber", a phone number or a count of years is no licence.
+ */
+const KEY_OF_NUMBER = /(?<!\b(?:phone|mobile|tel|fax|abn|acn) )\b(?:numbers?|no|id|ref|reference|value)$/;
+const KEY_OF_TERM =
+  /\b(?:terms?|length|period|duration|years?|months?|cover|details?|description|text|value)$/;
 
 const COUNT = `\\d{1,3}|${NUMBERS.slice(1).join('|')}`;
-const DURATION = `\\b(?:lifetime|for life|(${COUNT})\\)?[\\s-]{0,3}(years?|yrs?\\.?|months?|mths?\\.?|days?))(?!\\w)`;
+const DURATION = `\\b(?:lifetime|for life|(${COUNT})\\)?[\\s-]{0,3}(years?|yrs?|months?|mths?|days?))(?!\\w)`;
 const WARRANTY_WORD = '(?:warrant|guarantee)[a-z]{0,9}';
 const WARRANTY = new RegExp(
   [
     // "7-year parts and labour warranty" and "3 years / 60,000 km warranty", also with the name in the next line.
     `${DURATION}[^\\w.,;]{1,5}(?:(?:[a-z'’]{1,20}|[\\d,]{5,8})[ &/-]{1,3}){0,3}?${WARRANTY_WORD}`,
     // "Warranty on new roofs: 10 years"
-    `${WARRANTY_WORD}(?:[^\\w.,;]{1,4}[a-z'’]{1,20}){0,4}?[^\\w.,;]{1,5}${DURATION}`,
+    `${WARRANTY_WORD}(?:[^\\w.,;]{1,4}[a-z'’]{1,20}){0,3}?[^\\w.,;]{1,5}${DURATION}`,
     // A further one, as in "25-year warranty on panels and 10 years on inverters".
     `(?<=${WARRANTY_WORD}[^.;|\\n]{0,60}(?:[,&]|and|plus)\\s)${DURATION}(?=\\s(?:on|for)\\s)`,
   ].join('|'),
@@ -43,7 +47,7 @@ const LICENCE_WORD = `(?:licen[cs]e\\w{0,12}|\\b(?:lic|(?:tax|BAS)[ _]?agent|${C
 const IS = `[\\s.:#("'|*_=>-]{0,6}`;
 const LETTERS = '(?-i:[A-Z][A-Z-]{0,5})';
 /** "25998 113" is one number. What comes next would be the rest of a phone number, an ABN or a date. */
-const LICENCE_NUMBER = `(?:${LETTERS} ?)?(?!0\\d{9})(?:\\d{1,5}(?: \\d{3}){1,2}|\\d{3,10})(?-i:[A-Z]{0,2})\\b(?![ -]\\d{3}|-\\d\\d-)`;
+const LICENCE_NUMBER = `(?:${LETTERS} ?)?(?!0\\d{9}|20\\d\\d\\b)(?:\\d{1,5}(?: \\d{3}){1,2}|\\d{3,10})(?-i:[A-Z]{0,2})\\b(?![ -]\\d{3}|-\\d\\d-)`;
 /** Shorter ones could be a postcode or a count. */
 const LONG_NUMBER = `(?=${LETTERS}|\\d{5})${LICENCE_NUMBER}`;
 const NO_TRADE = '(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b';
@@ -65,7 +69,9 @@ const PHONE_ENDS = String.raw`(?!\d|[.-]\d)`;
 /** Most local sites write "Call 9335 1234" or "Phone Dave on 9335 1234". */
 const CALLED = String.raw`(?<=(?:phone|\b(?:call|ring|ph|tel)\b)\D{1,30})`;
 const PHONE = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${CALLED}${WITHOUT_AREA})${PHONE_ENDS}`, 'gi');
-const PHONE_IN_FACT = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
+/** Under other keys, eight digits may be those of a policy. */
+const KEY_OF_PHONE = /\b(?:phones?|ph|tel(?:ephone)?|call|ring|landline|contact)\b/;
+const ANY_PHONE = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 /** Numbers and terms, of which a business has few. */
@@ -80,13 +86,14 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
         return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
       }),
     stated: ({ text }) => said(text, ABN, ([number]) => digitsOf(number)),
-    common: wordSet('abn business reg registration number company'),
+    common: wordSet('abn business reg registration number company pty ltd'),
   },
   {
     category: 'phone',
     factKey: 'phone',
     find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
-    stated: ({ text }) => said(text, PHONE_IN_FACT, ([number]) => phoneOf(number)),
+    stated: ({ key, text }) =>
+      said(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
     common:
       wordSet(`phone telephone tel ph call ring number primary main business office contact landline line talk speak
   chat book enquire enquiry quote free obligation help question hour day week urgent ready`),
@@ -96,7 +103,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
     factKey: 'licence',
     find: (text) => said(text, LICENCE, ({ groups }) => lettersOf(groups!.number!)),
     stated: (fact) =>
-      speaksOf(LICENCE_WORD, fact)
+      speaksOf(LICENCE_WORD, KEY_OF_NUMBER, fact)
         ? said(fact.text, new RegExp(`\\b${LICENCE_NUMBER}`, 'gi'), ([number]) => lettersOf(number))
         : [],
     common: wordSet('licence license lic number trade contractor registration registered insured fully'),
@@ -106,7 +113,7 @@ export const NUMBER_KINDS: readonly ClaimKind[] = [
     factKey: 'warranty',
     find: (text) => said(text, WARRANTY, ([written]) => termOf(written)),
     stated(fact) {
-      if (!speaksOf(WARRANTY_WORD, fact)) return [];
+      if (!speaksOf(WARRANTY_WORD, KEY_OF_TERM, fact)) return [];
       // { "warranty_years": 7 }
       const [unit = ''] = /\b(?:year|month|day)s?\b/.exec(fact.key) ?? [];
       return said(`${fact.text} ${unit}`, new RegExp(DURATION, 'gi'), ([written]) => termOf(written));
@@ -128,8 +135,8 @@ export function said(
   });
 }
 
-function speaksOf(word: string, { key, label, text }: FactText): boolean {
-  return new RegExp(word, 'i').test(`${key} ${KEY_OF_VALUE.test(key) ? label : ''} ${text}`);
+function speaksOf(word: string, keyOfValue: RegExp, { key, label, text }: FactText): boolean {
+  return new RegExp(word, 'i').test(`${key} ${keyOfValue.test(key) ? label : ''} ${text}`);
 }
 
 export function byPlace(a: Said, b: Said): number {

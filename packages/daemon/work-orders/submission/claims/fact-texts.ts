@@ -20,7 +20,8 @@ const OF_NO_USE = new RegExp(
 const HOLDS_NO_MORE = new RegExp(
   [
     `(?:^|, )(?:${NOT_OURS})(?:(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out(?: fee)?))?(?:,|$)`,
-    '\\b(?:expired|cancelled|(?:not|no longer) (?:served|offered|valid|in use))(?:,|$)',
+    '(?:^|, |licen[cs]e )(?:expired|cancelled)(?:,|$)',
+    '\\b(?:not|no longer) (?:served|offered|valid|in use)(?:,|$)',
   ].join('|'),
 );
 
@@ -28,7 +29,7 @@ export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
     .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
     .filter(({ key, label, text }) => {
-      return !(text.includes('$') ? HOLDS_NO_MORE : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
+      return !(/\$|^\d{1,4}$/.test(text) ? HOLDS_NO_MORE : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
     });
 }
 

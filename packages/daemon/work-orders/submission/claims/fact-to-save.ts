@@ -29,13 +29,14 @@ export function doubtInWords(claimed: string, detail: string, factKey: string | 
   return [`No verified fact backs “${claimed}”.`, detail, advice].filter(Boolean).join(' ');
 }
 
-/** What fields with a text are called, unlike those that tell what a price is for: { wash: '$45', groom: '$75' }. */
-const FIELD = /^[\s"']*(?:a|amount|content|description|heading|name|package|price|text|title)["']?\s?[:=]/i;
+/** Names of fields that the owner needn't read, unlike those that tell what a price is for: { wash: '$45', groom: '$75' }. */
+const UNTOLD_FIELD =
+  /^[\s"']*(?:a|amount|answer|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment|value)["']?\s?[:=]/i;
 
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 export function withoutMarks(text: string): string {
   return text
-    .replace(FIELD, ' ')
+    .replace(UNTOLD_FIELD, ' ')
     .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
     .replaceAll(/[ .]+(?=[,:])|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }

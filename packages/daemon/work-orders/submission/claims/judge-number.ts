@@ -113,12 +113,18 @@ function judgeNumber({ category }: ClaimKind, claim: Claim, statements: readonly
   );
   const says = (fact: Statement) => isSame(fact.value, value);
   const same = byName.find(says);
-  if (!same) return judgeUnsaved(claim, byName);
-  const other = byName.find((fact) => !says(fact));
+  const others = byName.filter((fact) => !says(fact));
   const isRight = category === 'warranty' ? isTermOf : isNumberOf;
-  if (isRight(words, same, other)) return backedBy(same.factKey);
+  // The letters of "EC 10234" say nothing of what it is for.
+  const said = words.difference(wordSet(value.replace(/\d.*/, '')));
+  if (same && isRight(said, same, others[0])) return backedBy(same.factKey);
+  // What is under warranty for as long as something else tells nothing, but such a number may only stand in another column.
+  const meant = !same || category === 'warranty' ? meantBy(claim, others) : undefined;
+  if (meant) return contradictedBy(meant);
   return doubted(
-    `The number is that of the verified fact “${same.factKey}”, which may speak of something else.`,
+    same
+      ? `The number is that of the verified fact “${same.factKey}”, which may speak of something else.`
+      : '',
   );
 }
 
@@ -127,17 +133,17 @@ function inCommon(words: ReadonlySet<string>, fact?: Statement): number {
 }
 
 /**
- * Either doubt holds the work up. But a contradiction says that the text is wrong, so it takes words that speak of what the
- * fact speaks of, and of nothing besides.
+ * The fact that a claim contradicts. Either doubt holds the work up, but a contradiction says that the text is wrong, so it
+ * takes words that speak of what the fact speaks of, and of nothing besides.
  */
-function judgeUnsaved(
+function meantBy(
   { value, words, isOneOfSeveral }: Claim,
   [nearest, next]: readonly Statement[],
-): Judgement {
+): Statement | undefined {
   // Bare words mean the main one, unless there are two, here or in the facts.
   const isMain = !isOneOfSeveral && nearest?.words.size === 0 && next?.words.size !== 0;
   const isMeant = nearest && (words.size > 0 || isMain) && words.isSubsetOf(nearest.words);
-  return isMeant && areAlike(nearest.value, value) ? contradictedBy(nearest) : doubted();
+  return isMeant && areAlike(nearest.value, value) ? nearest : undefined;
 }
 
 const TRADES =
@@ -167,12 +173,10 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
   return lead > 0 || (lead === 0 && fact.words.isSubsetOf(WORK));
 }
 
-export const LANDLINE = /^0[2378]\d{8}$/;
-
 /** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
 function isSame(one: string, other: string): boolean {
   const [long, short] = one.length > other.length ? [one, other] : [other, one];
-  return long.includes(short) && /^(?:[A-Z]*|0[2378])$/.test(long.replace(short, ''));
+  return /^(?:[A-Z]*|0[2378])$/.test(long.replace(short, ''));
 }
 
 /** What a phone number begins with, unless it lacks the area. */

@@ -45,8 +45,8 @@ interface Fit {
  */
 function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
   const ends = price.value.split('-');
-  if (Number(ends[0]) < Number(ends[1]) && !saved.some((fact) => isSame(price, fact))) {
-    // "Prices from $180 to $420" is right if both are.
+  if (Number(ends[0]) < Number(ends[1])) {
+    // "We clean gutters and roofs for $180 to $420" is right if both prices are.
     const [low, high] = ends.map((value) => judgePrice({ ...price, value }, saved));
     return low!.status === 'verified' ? high! : low!;
   }
@@ -88,10 +88,10 @@ function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
-  const besides = wordsIn(/\b(?:free|incl\w*|no|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
+  const besides = wordsIn(/\b(?:free|incl\w*|no(?!-)|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
   return saved
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(sizes, fact))
-    .filter(({ name }) => name.size === 0 || !name.isSubsetOf(besides))
+    .filter(({ name }) => !name.isSubsetOf(besides) || name.isSubsetOf(price.name))
     .map((fact) => {
       const shared = fact.words.intersection(said);
       const isOfSize = areOfSize(price.sizes, fact);
@@ -100,7 +100,7 @@ function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
       for (const word of fact.name.difference(shared)) weight -= weights.get(word)! * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
-      const isTelling = isOfSize || isWhole || !shared.isSubsetOf(GENERAL);
+      const isTelling = isOfSize || fact.name.isSubsetOf(shared) || !shared.isSubsetOf(GENERAL);
       return { fact, shared, weight, isOfSize, isWhole, isTelling };
     });
 }
@@ -111,8 +111,8 @@ const weightsBySaved = new WeakMap<readonly SavedPrice[], Map<string, number>>()
 function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
   return weightsBySaved.getOrInsertComputed(saved, () => {
     const keys = new Map<string, Set<string>>();
-    for (const { factKey, words, name } of saved)
-      for (const word of words.union(name)) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
+    for (const { factKey, words } of saved)
+      for (const word of words) keys.getOrInsertComputed(word, () => new Set()).add(factKey);
     return new Map(Array.from(keys, ([word, { size }]) => [word, (GENERAL.has(word) ? LITTLE : 1) / size]));
   });
 }
@@ -146,6 +146,9 @@ function areOfOtherSize(sizes: Sizes, fact: Price): boolean {
 /** A number alone can be of anything. */
 function areOfSize(sizes: Sizes, fact: Price): boolean {
   return sizes.entries().some(([unit, counts]) => {
+    // "An hour" is 60 minutes.
+    if (unit === 'per' && counts.has('h') && countsOf(fact.sizes, 'minute')?.has(60)) return true;
+    if (unit === 'minute' && counts.has(60) && fact.sizes.get('per')?.has('h')) return true;
     const its = unit === '' ? [...fact.sizes.values()] : [countsOf(fact.sizes, unit)];
     return its.some((each) => each?.isSupersetOf(counts));
   });
@@ -195,9 +198,10 @@ function contradicts(price: Price, { fact, isWhole }: Fit): boolean {
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */
 function mayBeReworded(gone: Price, { name, sort, sizes }: Price): boolean {
-  if (gone.sort !== sort || areOfOtherSize(sizes, gone)) return false;
+  const isForAsLong = gone.sizes.has('per') === sizes.has('per');
+  if (gone.sort !== sort || !isForAsLong || areOfOtherSize(sizes, gone)) return false;
   const [its, others] = [gone.name.difference(GENERAL), name.difference(GENERAL)];
   return its.size > 0 && others.size > 0
     ? !its.isDisjointFrom(others)
-    : gone.name.size === 0 || name.size === 0 || !gone.name.isDisjointFrom(name);
+    : name.size === 0 || !gone.name.isDisjointFrom(name);
 }

@@ -33,7 +33,7 @@ export function newClaims<Claim extends Said, Saved>(
   return { claims, isReworded };
 }
 
-/** Who wrote "$450 to $650" may also write "from $450". */
+/** Who wrote "$450 to $650" may also write "from $450", and who wrote "(08) 9335 1234" also "9335 1234". */
 function leastValue({ value }: Said): string {
-  return value.split('-')[0]!;
+  return value.replace(/-.*|^0[2378](?=\d{8}$)/, '');
 }

@@ -33,6 +33,8 @@ const FOR_PROGRAMS = [
 /** All other tags set apart what they hold. */
 const INLINE =
   /^(?:a|abbr|b|bdi|big|button|cite|code|data|del|em|font|i|img|input|ins|kbd|mark|picture|q|s|samp|small|span|strike|strong|su[bp]|time|u|var|wbr)$/;
+/** In these, lines are those of the file. */
+const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
@@ -92,6 +94,8 @@ class PageReader {
   #told: string[] = [];
   /** Tags in the line since its last word. */
   #tags = 0;
+  /** Text of a tag, in which a line may be broken anywhere. */
+  #isInTag = false;
   /** The cell of a table that is read, its row as far as it is read, and the first row. */
   #cell = 0;
   #cells: string[] = [];
@@ -111,8 +115,7 @@ class PageReader {
   }
 
   #readNewLine({ blank, mark, field }: Record<string, string | undefined>): void {
-    // "$9</span>\n<span>/ month" is one text.
-    const isWrapped = this.#text.length >= LEAST_WRAPPED || (this.#text !== '' && this.#tags > 0);
+    const isWrapped = this.#text.length >= LEAST_WRAPPED || (this.#isInTag && /\S/.test(this.#text));
     if (isWrapped && !blank && !mark && !field) {
       this.write(' ');
       return;
@@ -131,7 +134,10 @@ class PageReader {
     const tag = written.toLowerCase();
     const isInline = INLINE.test(tag);
     if (isInline) this.#tags += 1;
-    else this.endLine();
+    else {
+      this.endLine();
+      this.#isInTag = !isClosing && !OF_LINES.test(tag);
+    }
     if (tag === 'table') this.#endTable();
     if (tag === 'tr' && !isClosing) this.#beginRow();
     if (/^t[dh]$/.test(tag) && !isClosing) this.#cell += 1;

@@ -111,7 +111,7 @@ interface Part extends Pick<Phrase, 'isFurther'> {
 }
 
 /** The part of a sentence or line that belongs to each. */
-function partsOf(text: string, said: readonly Said[], { speaks, canName }: Naming): Part[] {
+function partsOf(text: string, said: readonly Said[], { canName }: Naming): Part[] {
   const parts: Part[] = [];
   // "Call-out $89, hot water $1,850" or "$89 call-out, $1,850 hot water": that tells the first of a sentence.
   let areNamesFirst = true;
@@ -127,7 +127,7 @@ function partsOf(text: string, said: readonly Said[], { speaks, canName }: Namin
       parts.at(-1)!.to = part.from;
     } else {
       // "$85 new clients $95" ends with one.
-      areNamesFirst = canName(own) || /\d\W*$/.test(rest) || !speaks(rest);
+      areNamesFirst = canName(own) || /\d\W*$/.test(rest);
     }
     parts.push(part);
   }

@@ -13,7 +13,7 @@ export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
 
 /** What comes behind a price that begins its line mostly tells more of it: "From $189 for your home", "$55 incl. travel". */
 export const REMARK =
-  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|each|for|from|if|in|incl\w*|no|on|per|plus|when|with)\b.*/is;
+  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|done|each|for|from|if|in|incl\w*|most|no|on|per|plus|when|with)\b.*/is;
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
@@ -30,16 +30,16 @@ export function isSentence(text: string): boolean {
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;
 
-const TIME = '(hour|hr|h|day|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr|annual)';
-/** How much of a thing it buys tells nothing of which: "$28 per head". */
+const TIME = '(hour|hr|h|day|dai(?=ly)|night|week|wk|fortnight|month|mth|mo|quarter|qtr|year|yr|annual)';
+/** What a price is counted by doesn't tell what it is for: "$28 per head". */
 const PER = new RegExp(
-  `(?:/\\s?|\\b(?:per|an?|each|every) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b|\\b${TIME}(?:ly|(?:ly)? rate)\\b`,
+  `(?:/\\s?|\\b(?:per|an?|each|every) )(?:${TIME}|head|person|visit|session|m[²³]?)\\b|\\b${TIME}(?:ly|(?:ly)? rate)\\b|(?<!\\d ?)\\bp/?([wm])\\b`,
   'gi',
 );
 
 /** How long one has something for a price, by the first letter: "wk" and "week" begin alike. */
 export function timeIn(text: string): string | undefined {
-  const times = [...text.matchAll(PER)].map(([, per, rated]) => per ?? rated);
+  const times = [...text.matchAll(PER)].flatMap(([, ...found]) => found);
   return times.find(Boolean)?.[0]?.toLowerCase().replace('a', 'y');
 }
 
@@ -57,8 +57,8 @@ export function wordsIn(text: string): Set<string> {
   return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
 }
 
-/** These make another thing of one. */
-const OCCASIONS = wordSet(
+/** Said beside a name, these make it another service with its own price: "Car lockout", "Weekend call-out". */
+const OF_ANOTHER = wordSet(
   'after-hours weekend saturday sunday holiday emergency urgent car commercial pensioner senior',
 );
 
@@ -73,11 +73,11 @@ export function areOfOneSort(said: ReadonlySet<string>, words: ReadonlySet<strin
     const [its, others] = [said.intersection(group), words.intersection(group)];
     return its.isSubsetOf(others) || others.isSubsetOf(its);
   };
-  return areAlike(WORKS) && areAlike(WHICH) && said.difference(words).isDisjointFrom(OCCASIONS);
+  return areAlike(WORKS) && areAlike(WHICH) && said.difference(words).isDisjointFrom(OF_ANOTHER);
 }
 
 const OF_THE_STATE =
-  /\b(?:rebates?|subsid(?:y|ies|ised)|grants?|fine[ds]|fine (?:for|is|of|up)|penalt(?:y|ies)|levy|levies|stcs?|(?:government|medicare|council) (?:charges?|covers?|gives?|pays?))\b/i;
+  /\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fine[ds]|fine (?:for|is|of|up)|penalt(?:y|ies)|levy|levies|stcs?|(?:government|medicare|council) (?:charges?|covers?|gives?|pays?))\b/i;
 /** "Systems from $2,990 after rebates" tells what the business takes. */
 const NET_OF_IT = new RegExp(
   `\\b(?:after|any|before|incl\\w*|less|minus|no|plus|with|without)\\b[^$]{0,40}?${OF_THE_STATE.source}(?! of)|${OF_THE_STATE.source} (?:applied|deducted|incl\\w*)`,

@@ -78,11 +78,11 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
   });
 }
 
-/** In characters, and so in prices: a list is mostly shorter. */
+/** In characters, and so in prices, to either side: a list is mostly shorter. */
 const LIST = 600;
 const MOST_NEAR = 50;
 
-/** The prices of a page. Where no heading says it, they are called what the facts call them. */
+/** The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
   const isKnown = (label: string) => {
     const said = wordsIn(label);

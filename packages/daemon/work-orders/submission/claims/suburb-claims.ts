@@ -4,7 +4,14 @@ import { type Auditor, backedBy, doubted } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import type { Said } from './phrases.ts';
-import { ALSO_OTHER_THINGS, isThing, MOSTLY_THINGS, ONLY_PLACES, placesAmong } from './suburb-names.ts';
+import {
+  ALSO_OTHER_THINGS,
+  isThing,
+  MOSTLY_THINGS,
+  ONLY_PLACES,
+  placesAmong,
+  speaksOfPlace,
+} from './suburb-names.ts';
 
 /** Where the business works, as a record tells it in a list, an address or a sentence. */
 interface Area {
@@ -57,7 +64,7 @@ const SERVED = new RegExp(
 /** The same in lists and data. */
 const PLACES_ARE = /\b(?:(?:areas|suburbs|towns): |(?:areaServed|addressLocality)"?:\s?"?)$/i;
 /** Behind these it is one if there is such a place: "Gyms in Albury", "Pest Control Bendigo". */
-const NEAR = new RegExp(`\\b(?:${WITHIN}|(?:come|out|travel) to|${TRADE}) $`, 'i');
+const NEAR = new RegExp(`\\b(?:${WITHIN}|(?:come|out|travel) to|${TRADE}(?: for)?) $`, 'i');
 const BEFORE_TRADE = new RegExp(`^ (?:[a-z]+ )?${TRADE}\\b`, 'i');
 const BEFORE_STATE = new RegExp(`^,? (?:${STATE})\\b`);
 
@@ -78,14 +85,14 @@ function suburbsIn(text: string): Said[] {
     const lead = before(text, row[0]!);
     const isServed = SERVED.test(lead) || PLACES_ARE.test(lead);
     const isUnder = OVER_PLACES.test(lead);
-    const known = row.filter(({ value }) => isPlace(value));
+    const known = row.filter(({ value }) => speaksOfPlace(value));
     const isList =
       isUnder || (known.length >= LEAST_IN_ROW && known.some(({ value }) => ONLY_PLACES.has(value)));
     return row.filter(({ value, start, end }) => {
       const behind = text.slice(end, end + NEARBY);
       if (isServed || ONLY_PLACES.has(value) || BEFORE_STATE.test(behind)) return true;
       // Those that no table has are known in a list by the others.
-      if (!isPlace(value)) return isUnder && start < (known.at(-1)?.start ?? 0);
+      if (!speaksOfPlace(value)) return isUnder && start < (known.at(-1)?.start ?? 0);
       if (isList || MOSTLY_THINGS.has(value)) return isList;
       // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
       return NEAR.test(lead) || (!ALSO_OTHER_THINGS.has(value) && BEFORE_TRADE.test(behind));

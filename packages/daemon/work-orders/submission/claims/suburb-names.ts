@@ -25,15 +25,23 @@ export const ONLY_PLACES = new Set([...SUBURBS].map(comparedPlace))
   .difference(ALSO_OTHER_THINGS)
   .difference(MOSTLY_THINGS);
 
+/** These make another place of one: Adelaide Hills isn't Adelaide, nor Upper Penrith Penrith. */
+const BEFORE = /^(?:(?:north|south|east|west)(?:ern)?|upper|lower|mount|port|point|lake)$/i;
+const BEHIND =
+  /^(?:north|south|east|west|beach|creek|downs|gardens|grove|heights|hills?|lakes|park|point|springs|vale|valley)$/i;
+
 /** The places that some words name, in any letters. */
 export function placesAmong(text: string): string[] {
   const words = text.match(/[\w'’-]+/g) ?? [];
   const places: string[] = [];
+  let read = 0;
   for (let at = 0; at < words.length; at += 1) {
-    const place = [3, 2, 1].map((count) => words.slice(at, at + count).join(' ')).find(isPlace);
-    if (!place) continue;
-    places.push(place);
-    at += place.split(' ').length - 1;
+    const end = [3, 2, 1].map((count) => at + count).find((to) => isPlace(words.slice(at, to).join(' ')));
+    if (!end) continue;
+    const first = at > read && BEFORE.test(words[at - 1]!) ? at - 1 : at;
+    read = BEHIND.test(words[end] ?? '') ? end + 1 : end;
+    places.push(words.slice(first, read).join(' '));
+    at = read - 1;
   }
   return places;
 }
@@ -46,8 +54,8 @@ export function speaksOfPlace(text: string): boolean {
 /** What else stands behind "in" and "serving" with a capital letter, mostly in headings. */
 const ORDINARY = new Set(
   `Action Air April August Australia Autumn Breakfast Brunch Business Childcare Class Coffee Commercial Contact Control
-  Cover December Demand Dinner Domestic Emergency English Every Excellence February Food Full Gas Google Home House
-  Industrial Industry Insurance January July June Level Licence Licensed Local Lunch March Medical Need November October
+  Cover December Demand Dinner Domestic Emergency English Every February Food Full Gas Google Home House
+  Industrial Industry January July June Level Licence Licensed Local Lunch March Medical Need November October
   Office Our Person Pest Practice Private Progress Property Quality Queensland Residential Retail Roof Rural Safety
   Season September Service Small Solar Steel Stock Strata Style Summer Tasmania Territory Timber Time Touch Trade
   Trouble Uniform Use Victoria Water Winter Work You Your Zealand`.split(/\s+/),
@@ -60,6 +68,8 @@ const PLURAL_PLACES =
 export function isThing(name: string): boolean {
   const isPlural = name.endsWith('s') && !PLURAL_PLACES.test(name);
   return (
-    isPlural || /(?:[A-Z]|ing|ion|ment|day)$/.test(name) || name.split(' ').some((word) => ORDINARY.has(word))
+    isPlural ||
+    /(?:[A-Z]|ing|ion|ment|day|nce|ship|ture)$/.test(name) ||
+    name.split(' ').some((word) => ORDINARY.has(word))
   );
 }

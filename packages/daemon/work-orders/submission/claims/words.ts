@@ -20,9 +20,9 @@ const ONE_WAY: readonly (readonly [RegExp, string])[] = [
 ];
 /** Each with those that stand for it. */
 const SAME_WORDS = new Map(
-  `barbecue bbq, beginner starter, check checkup checkups, christmas xmas, cylinder cyl, day daytime, holiday hol hols,
-  hour hours hourly hr hrs, kid kids child children, large big lge, medium med, minute minutes min mins, mobile mob,
-  mouse mice, price rate rates, regular reg, small sml, work works worked workmanship craftsmanship labour labor job jobs, year yr yrs`
+  `barbecue bbq, beginner starter, check checkup, christmas xmas, cylinder cyl, day daytime, holiday hol,
+  hour hourly hr, kid child children, large big lge, medium med, minute min, mobile mob,
+  mouse mice, price rate, regular reg, small sml, vehicle car, work worked workmanship craftsmanship labour labor job, year yr`
     .split(',')
     .map((words) => words.trim().split(' '))
     .flatMap(([one, ...others]) => others.map((other) => [other, one!] as const)),
@@ -39,7 +39,7 @@ export function stem(word: string): string {
   return cut.length < 3 ? single : cut.replace(/(.)\1$/, '$1').replace(/y$/, 'i');
 }
 
-/** Of a heading, each price below it asks again. */
+/** What was written in one way already: each price below a heading asks for that of the heading again. */
 const written = new Map<string, string>();
 const MOST_KEPT = 10_000;
 
@@ -54,7 +54,7 @@ export function inOneWay(text: string): string {
         .replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')
         .toLowerCase()
         .replaceAll(/['’](?:(?:s|ll|re|ve|d)\b)?/g, ''),
-    ).replaceAll(/[a-z]+/g, (word) => SAME_WORDS.get(word) ?? word),
+    ).replaceAll(/[a-z]+/g, (word) => SAME_WORDS.get(word) ?? SAME_WORDS.get(word.replace(/s$/, '')) ?? word),
   );
 }
 
@@ -69,15 +69,16 @@ function wordsOf(text: string): string[] {
 /** What nothing can be told by: numbers, small words, praise, and what data is written with. */
 const SAY_NOTHING = new Set([
   ...NUMBERS,
-  ...`a about after all also always an and any are around as at be because been
-  before best both brand but by can come comes depending do does each enjoy ensure every everything excellent expect experience
-  experienced expert extra for friendly from get give gives giving go good great guaranteed had happy has have having here
-  highest his honest how i if in include included includes including into is it its just keep know leading let like
-  locally look made make many me more most much my nothing now of offer offers offering off on once one only or our ours out own please
-  plus popular professional proud proudly provide provided provides quality real reliable right same see set size sizes so some
-  stand still such sure take team that the their them then there these they this those through to today together too trusted up us use very want we well what when where which while who why with within yes you your yours
-  apiece begin begins lot lots
-  answer aria const content currency data description duration export false field heading href item key label let link name not
+  ...`a about after all also always an and answer any apiece are around as at be because been before begin begins best
+  both brand but by can come comes depending do does each enjoy ensure every everything excellent expect experience
+  experienced expert extra for friendly from get give gives giving go good great guaranteed had happy has have having
+  here highest his honest how i if in include included includes including into is it its just keep know leading like
+  locally look lot lots made make many me more most much my not nothing now of off offer offering offers on once only
+  or our ours out own please plus popular professional proud proudly provide provided provides quality real reliable
+  right same see set size sizes so some stand still such sure take team that the their them then there these they this
+  those through to today together too trusted up us use very want was we well what when where which while who why with
+  within yes you your yours
+  aria const content currency data description duration export false field heading href item key label let link name
   question summary text title true type url value var`.split(/\s+/),
 ]);
 

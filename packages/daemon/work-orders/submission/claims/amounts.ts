@@ -1,5 +1,5 @@
-import { byPlace, said } from './claim-kinds.ts';
 import type { FactText } from './fact-texts.ts';
+import { byPlace, said } from './number-kinds.ts';
 import type { Said } from './phrases.ts';
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;

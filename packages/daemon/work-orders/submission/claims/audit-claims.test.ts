@@ -4,7 +4,7 @@ import { SiteRepository } from '#test/support/site-repository.ts';
 import { changedFiles } from '../../repository/submitted-change.ts';
 import { auditClaims } from './audit-claims.ts';
 import { auditWork } from './audit-work.ts';
-import { changedText, changedTexts } from './changed-text.ts';
+import { changedText, changedTexts, nearChanges } from './changed-text.ts';
 
 const grounds = {
   facts: {
@@ -1279,7 +1279,7 @@ test('no text takes long to be read', async () => {
   ] as [string, string][]) {
     expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
     const sortedAnew = added.split('\n').reverse().join('\n');
-    expect(await processorTime(async () => changedText(added, sortedAnew))).toBeLessThan(60_000);
+    expect(await processorTime(async () => nearChanges(changedText(added, sortedAnew)))).toBeLessThan(60_000);
   }
 });
 

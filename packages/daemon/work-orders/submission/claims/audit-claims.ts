@@ -1,16 +1,16 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { type Auditor, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
-import { NUMBER_KINDS } from './claim-kinds.ts';
 import { doubtInWords, factToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
-import { numberAuditor } from './judge-number.ts';
-import { PRICE_AUDITOR } from './judge-price.ts';
 import { newClaims } from './new-claims.ts';
+import { numberAuditor } from './number-auditor.ts';
+import { NUMBER_KINDS } from './number-kinds.ts';
 import { type Page, pageOf } from './page.ts';
 import { pageLines } from './page-lines.ts';
 import type { Said } from './phrases.ts';
-import { suburbAuditor } from './suburb-claims.ts';
+import { PRICE_AUDITOR } from './price-auditor.ts';
+import { suburbAuditor } from './suburb-auditor.ts';
 
 /** A file that a change touches. Of a long one, only what is near a changed line. */
 export interface ChangedText {
@@ -37,7 +37,8 @@ const MOST_DOUBTS = 200;
  *
  * Each file is read line by line, as its visitors see it (`page-lines.ts`). An auditor for each kind of claim finds what the
  * file claims now and claimed before, with the words that stand nearest to each (`phrases.ts`). What is new has to fit a fact
- * of that kind (`judge-price.ts`, `judge-number.ts`, `suburb-claims.ts`). In facts, words belong to a value by the same rules.
+ * of that kind (`price-auditor.ts`, `number-auditor.ts`, `suburb-auditor.ts`). The same rules tell what a value in a fact is
+ * for.
  */
 export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): CheckedClaims {
   const { asked, facts, earlierFacts = facts, unconfirmed, names } = grounds;

@@ -37,7 +37,10 @@ export function doubted(detail = ''): Judgement {
   return { status: 'unverified', matchedFactKey: null, detail };
 }
 
-/** An agent may have recorded the fact, or written it into the facts file. The agent reads this too, but only the owner can confirm a fact. */
+/**
+ * An agent may have recorded the fact, or written it into the facts file. The agent reads this too, but only the owner can
+ * confirm a fact.
+ */
 export function unconfirmedBy(factKey: string, { extracted }: Said): Judgement {
   const doubt = `Only the unconfirmed fact “${factKey}” backs “${cutText(extracted, 120)}”.`;
   const detail = `${doubt} If it is true, it counts once the owner saves it again.`;

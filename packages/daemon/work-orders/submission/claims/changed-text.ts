@@ -73,7 +73,7 @@ export function changedText(before: string, after: string): ChangedText {
 }
 
 /** The same, but without what stands far from all changes. */
-function nearChanges({ added, removed }: ChangedText): ChangedText {
+export function nearChanges({ added, removed }: ChangedText): ChangedText {
   const [now, old] = [linesOf(added), linesOf(removed)];
   // A line that is read on one side has to be on the other too, or it would seem to be new.
   const near = linesNear(now, old).union(linesNear(old, now));

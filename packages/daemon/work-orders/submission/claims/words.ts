@@ -20,9 +20,9 @@ const ONE_WAY: readonly (readonly [RegExp, string])[] = [
 ];
 /** Each with those that stand for it. */
 const SAME_WORDS = new Map(
-  `barbecue bbq, beginner starter, check checkup, christmas xmas, cylinder cyl, day daytime, holiday hol,
-  hour hourly hr, kid child children, large big lge, medium med, minute min, mobile mob,
-  mouse mice, price rate, regular reg, small sml, vehicle car, work worked workmanship craftsmanship labour labor job, year yr`
+  `barbecue bbq, beginner starter, check checkup, christmas xmas, cylinder cyl, day daytime, holiday hol, hour hourly hr,
+  kid child children, large big lge, medium med, minute min, mobile mob, mouse mice, price rate, regular reg, small sml,
+  vehicle car, work worked workmanship craftsmanship labour labor job, year yr`
     .split(',')
     .map((words) => words.trim().split(' '))
     .flatMap(([one, ...others]) => others.map((other) => [other, one!] as const)),

@@ -1,8 +1,8 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
-import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
 import { withoutMarks } from './fact-to-save.ts';
+import type { NumberKind } from './number-kinds.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { GENERAL } from './price-words.ts';
@@ -29,7 +29,7 @@ interface Statement {
   isOfPlace: boolean;
 }
 
-export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
+export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
   return {
     category: kind.category,
     factKey: kind.factKey,
@@ -56,7 +56,7 @@ export function numberAuditor(kind: ClaimKind): Auditor<Claim, Statement> {
 const DENIED = /\b(?:not|never|without|no(?!\W*(?:[a-z]{1,5}\W?)?\d))\b|n['’]t\b/i;
 
 /** What the facts say that claims of a kind can be held against. */
-function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
+function statementsOf(kind: NumberKind, facts: FactValues): Statement[] {
   return factTexts(facts).flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
       .filter(({ before, extracted }) => !DENIED.test(`${before}${extracted}`))
@@ -76,7 +76,7 @@ function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
 /** With nothing but these, a number stands alone. */
 const OF_A_FIELD = /\b(?:href|number|phone|tel|telephone|value)\b/gi;
 
-function claimsIn(kind: ClaimKind, page: Page): Claim[] {
+function claimsIn(kind: NumberKind, page: Page): Claim[] {
   return phrasesOf(page, kind.find(page.text), namingOf(kind)).map((phrase, at, all) => {
     const { before, behind, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
@@ -95,7 +95,7 @@ function claimsIn(kind: ClaimKind, page: Page): Claim[] {
   });
 }
 
-function namingOf(kind: ClaimKind): Naming {
+function namingOf(kind: NumberKind): Naming {
   const speaks = (text: string) => tellingWords(text, kind.common).size > 0;
   return { speaks, canName: speaks, refersBack: false };
 }
@@ -106,7 +106,7 @@ function areApart(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean
 }
 
 /** Whether the facts back a claim: whether one has its value, and no other one is named better. */
-function judgeNumber({ category }: ClaimKind, claim: Claim, statements: readonly Statement[]): Judgement {
+function judgeNumber({ category }: NumberKind, claim: Claim, statements: readonly Statement[]): Judgement {
   const { value, words } = claim;
   const byName = statements.toSorted(
     (one, other) => inCommon(words, other) - inCommon(words, one) || one.words.size - other.words.size,
@@ -118,7 +118,7 @@ function judgeNumber({ category }: ClaimKind, claim: Claim, statements: readonly
   // The letters of "EC 10234" say nothing of what it is for.
   const said = words.difference(wordSet(value.replace(/\d.*/, '')));
   if (same && isRight(said, same, others[0])) return backedBy(same.factKey);
-  // What is under warranty for as long as something else tells nothing, but such a number may only stand in another column.
+  // Many things are under warranty for as long. But another fact's number may only stand in the wrong column.
   const meant = !same || category === 'warranty' ? meantBy(claim, others) : undefined;
   if (meant) return contradictedBy(meant);
   return doubted(

@@ -4,7 +4,7 @@ import type { Said } from './phrases.ts';
 import { NUMBERS, wordSet } from './words.ts';
 
 /** Business facts of one kind, which a page may only state as they are. */
-export interface ClaimKind {
+export interface NumberKind {
   category: 'abn' | 'phone' | 'licence' | 'warranty';
   /** A name for facts of this kind that says nothing of what one is about, so that its own words do. */
   factKey: string;
@@ -75,7 +75,7 @@ const ANY_PHONE = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHON
 const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 /** Numbers and terms, of which a business has few. */
-export const NUMBER_KINDS: readonly ClaimKind[] = [
+export const NUMBER_KINDS: readonly NumberKind[] = [
   {
     category: 'abn',
     factKey: 'abn',

@@ -81,6 +81,8 @@ test.each([
   ['Serving Fremantle Homes', ['suburb verified: Fremantle']],
   ['Specialists in Blocked Drains. Covering Roofs and Gutters. Jobs in Progress', []],
   ['Specialists in Invisalign. Registration 2026', []],
+  ['Emergency Plumber Near Me', []],
+  ["Footscray's favourite plumber", ['suburb unverified: Footscray']],
   ['Working in Partnership with Bunnings. Our designer in Residence.', []],
   ['"areaServed": ["Sarina", "Fremantle"]', ['suburb unverified: Sarina', 'suburb verified: Fremantle']],
   [
@@ -766,6 +768,19 @@ test.each([
     - Membership: $22 a month
     - Gas licence EC 10234
     - <li>\\n9-year workmanship\\nwarranty\\n</li>`,
+  ],
+  [
+    {
+      ...{ ahpra_registration: 'DEN0001234567', warranty: '12 months parts and labour' },
+      ...{ phone: '03 9876 5432', abn: '51 824 753 556', callout: '$95, first 30 mins included' },
+    },
+    `+ All repairs carry a 12 month warranty
+    - 7 yr. workmanship warranty
+    x AHPRA registration DEN0001234568
+    x <li>Phone 03 9876 5431</li>\\n<li>Licence DEN0001234567</li>
+    x { phoneDisplay: '(03) 9876 5431' }
+    x Registered for GST, ABN 51 824 753 557
+    x Our call-out fee is $120.`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];

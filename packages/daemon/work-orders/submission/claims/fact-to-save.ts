@@ -31,12 +31,13 @@ export function doubtInWords(claimed: string, detail: string, factKey: string | 
 
 /** Names of fields that the owner needn't read, unlike those that tell what a price is for: { wash: '$45', groom: '$75' }. */
 const UNTOLD_FIELD =
-  /^[\s"']*(?:a|amount|answer|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment|value)["']?\s?[:=]/i;
+  /^[\s"'%$]*(?:(?:export|const|let|set|var) )*(?:a|alt|amount|answer|aria-label|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment|value)["']?\s?[:=]/i;
 
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 export function withoutMarks(text: string): string {
   return text
     .replace(UNTOLD_FIELD, ' ')
+    .replace(/ -?%\s*$/, '')
     .replaceAll(/(?:[\s"`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
     .replaceAll(/[ .]+(?=[,:])|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
 }

@@ -84,7 +84,9 @@ function claimsIn(kind: NumberKind, page: Page): Claim[] {
     const isCalled =
       kind.category === 'phone' && /[a-z]{2}/i.test(`${before}${behind}`.replaceAll(OF_A_FIELD, ''));
     const label =
-      tellingWords(own, kind.common).size === 0 && labels.find((each) => !isCalled || speaksOfPlace(each));
+      kind.category !== 'abn' &&
+      tellingWords(own, kind.common).size === 0 &&
+      labels.find((each) => !isCalled || speaksOfPlace(each));
     const text = label ? `${label}: ${own}` : own;
     return {
       ...phrase,
@@ -119,7 +121,8 @@ function judgeNumber({ category }: NumberKind, claim: Claim, statements: readonl
   const said = words.difference(wordSet(value.replace(/\d.*/, '')));
   if (same && isRight(said, same, others[0])) return backedBy(same.factKey);
   // Many things are under warranty for as long. But another fact's number may only stand in the wrong column.
-  const meant = !same || category === 'warranty' ? meantBy(claim, others) : undefined;
+  const isNamedBetter = category === 'warranty' && inCommon(words, others[0]) > inCommon(words, same);
+  const meant = !same || isNamedBetter ? meantBy(claim, others) : undefined;
   if (meant) return contradictedBy(meant);
   return doubted(
     same
@@ -170,7 +173,15 @@ const WORK = wordSet('work');
 function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement): boolean {
   if (!words.intersection(GOODS).isSubsetOf(fact.words)) return false;
   const lead = inCommon(words, fact) - inCommon(words, other);
-  return lead > 0 || (lead === 0 && fact.words.isSubsetOf(WORK));
+  if (lead !== 0) return lead > 0;
+  // Bare words mean the only one that there is, unless that is on what others make.
+  if (!other && words.size === 0 && fact.words.isDisjointFrom(GOODS)) return true;
+  // "Parts and labour" is on all work, and "structural" is nearer to itself than to "non-structural".
+  return (
+    fact.words.size === 0 ||
+    !fact.words.isDisjointFrom(WORK) ||
+    (fact.words.isSubsetOf(words) && !other?.words.isSubsetOf(words))
+  );
 }
 
 /** A licence is often written without the letters that it begins or ends with, and a landline without its area. */

@@ -29,7 +29,7 @@ const WARRANTY_WORD = '(?:warrant|guarantee)[a-z]{0,9}';
 const WARRANTY = new RegExp(
   [
     // "7-year parts and labour warranty" and "3 years / 60,000 km warranty", also with the name in the next line.
-    `${DURATION}[^\\w.,;]{1,5}(?:(?:[a-z'’]{1,20}|[\\d,]{5,8})[ &/-]{1,3}){0,3}?${WARRANTY_WORD}`,
+    `${DURATION}(?:(?<=yrs?|mths?)\\.|(?<=-(?:year|month)),)?[^\\w.,;]{1,5}(?:(?:[a-z'’]{1,20}|[\\d,]{5,8})[ &/-]{1,3}){0,3}?${WARRANTY_WORD}`,
     // "Warranty on new roofs: 10 years"
     `${WARRANTY_WORD}(?:[^\\w.,;]{1,4}[a-z'’]{1,20}){0,3}?[^\\w.,;]{1,5}${DURATION}`,
     // A further one, as in "25-year warranty on panels and 10 years on inverters".
@@ -47,7 +47,7 @@ const LICENCE_WORD = `(?:licen[cs]e\\w{0,12}|\\b(?:lic|(?:tax|BAS)[ _]?agent|${C
 const IS = `[\\s.:#("'|*_=>-]{0,6}`;
 const LETTERS = '(?-i:[A-Z][A-Z-]{0,5})';
 /** "25998 113" is one number. What comes next would be the rest of a phone number, an ABN or a date. */
-const LICENCE_NUMBER = `(?:${LETTERS} ?)?(?!0\\d{9}|20\\d\\d\\b)(?:\\d{1,5}(?: \\d{3}){1,2}|\\d{3,10})(?-i:[A-Z]{0,2})\\b(?![ -]\\d{3}|-\\d\\d-)`;
+const LICENCE_NUMBER = `(?:${LETTERS} ?)?(?!(?<!(?-i:[A-Z]))0\\d{9}|20\\d\\d\\b)(?:\\d{1,5}(?: \\d{3}){1,2}|\\d{3,10})(?-i:[A-Z]{0,2})\\b(?![ -]\\d{3}|-\\d\\d-)`;
 /** Shorter ones could be a postcode or a count. */
 const LONG_NUMBER = `(?=${LETTERS}|\\d{5})${LICENCE_NUMBER}`;
 const NO_TRADE = '(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b';
@@ -86,7 +86,9 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
         return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
       }),
     stated: ({ text }) => said(text, ABN, ([number]) => digitsOf(number)),
-    common: wordSet('abn business reg registration number company pty ltd'),
+    common: wordSet(
+      'abn business reg registration registered number company pty ltd limited trading tax gst',
+    ),
   },
   {
     category: 'phone',
@@ -96,7 +98,8 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
       said(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
     common:
       wordSet(`phone telephone tel ph call ring number primary main business office contact landline line talk speak
-  chat book enquire enquiry quote free obligation help question hour day week urgent ready`),
+  chat book enquire enquiry quote free obligation help question hour day week urgent ready display raw formatted
+  abn licence lic`),
   },
   {
     category: 'licence',
@@ -106,7 +109,9 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
       speaksOf(LICENCE_WORD, KEY_OF_NUMBER, fact)
         ? said(fact.text, new RegExp(`\\b${LICENCE_NUMBER}`, 'gi'), ([number]) => lettersOf(number))
         : [],
-    common: wordSet('licence license lic number trade contractor registration registered insured fully'),
+    common: wordSet(
+      'licence license lic number no trade contractor registration registered accreditation insured fully abn phone call',
+    ),
   },
   {
     category: 'warranty',
@@ -118,7 +123,9 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
       const [unit = ''] = /\b(?:year|month|day)s?\b/.exec(fact.key) ?? [];
       return said(`${fact.text} ${unit}`, new RegExp(DURATION, 'gi'), ([written]) => termOf(written));
     },
-    common: wordSet('warranty warranted guarantee year month day lifetime term cover covered coverage back'),
+    common: wordSet(
+      'warranty warranted guarantee year month day lifetime term cover covered coverage back written km',
+    ),
   },
 ];
 

@@ -69,7 +69,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     // "Men" may stand below "Cut", and again below "Colour".
     if (isNamed) around = question ? [] : [places[at]!.heading];
     else if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-    else if (question) labels = canName(own) ? [] : [question];
+    else if (question) labels = canName(question.endsWith('?') ? before : own) ? [] : [question];
     else ({ labels, around } = namesIn(lines, places[at]!, places[at + 1]?.first ?? lines.length, canName));
     phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }
@@ -163,8 +163,9 @@ function namesIn(
   canName: Naming['canName'],
 ): Pick<Phrase, 'labels' | 'around'> {
   const [row, column] = lines[place]!.heads;
-  // In a table, both name it together.
-  if (canName(column)) return { labels: [`${row} ${column}`.trim()], around: [] };
+  // In a table, both name it together. In a row of prices, the first names nothing.
+  const head = canName(row.replace(/\$.*/s, '')) ? row : '';
+  if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
   const names: { text: string; isLabel: boolean; at: number; distance: number }[] = [];
   // What comes behind it belongs to it as far as all this is set apart from what comes before.
   let reach = lines[first]!.gap;

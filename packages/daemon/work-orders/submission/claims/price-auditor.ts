@@ -62,7 +62,8 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
     fits.get(false)?.filter(({ fact, isTelling }) => isTelling && fact.isExtra === price.isExtra),
   );
   if (other && (!same || isBetter(other, same, isFrom))) {
-    if (contradicts(price, other)) return contradictedBy(other.fact);
+    // What another fact has may be right for another size, or on another day.
+    if (contradicts(price, other) && (other.isWhole || !same)) return contradictedBy(other.fact);
   } else if (same && mayName(price, same)) return backedBy(same.fact.factKey);
   return doubted(
     same
@@ -100,7 +101,9 @@ function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
       for (const word of fact.name.difference(shared)) weight -= weights.get(word)! * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
-      const isTelling = isOfSize || fact.name.isSubsetOf(shared) || !shared.isSubsetOf(GENERAL);
+      // Of {"services": "Consultation $92"}, the key tells nothing.
+      const isNamed = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
+      const isTelling = isOfSize || isNamed || fact.name.size === 0 || !shared.isSubsetOf(GENERAL);
       return { fact, shared, weight, isOfSize, isWhole, isTelling };
     });
 }
@@ -184,12 +187,12 @@ const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total)\b/i;
 
 /** It takes the name of the fact, and nothing besides. */
-function contradicts(price: Price, { fact, isWhole }: Fit): boolean {
+function contradicts(price: Price, { fact, shared }: Fit): boolean {
   const { before, label, question, isFurther, words, sizes } = price;
   // "Extra photos are $15 each, or $180 for the lot" speaks of something else the second time.
   if (isFurther && label) return false;
   const isThat =
-    isWhole &&
+    fact.name.isSubsetOf(shared) &&
     words.size > 0 &&
     words.union(wordsIn(question)).isSubsetOf(fact.name) &&
     sizes.keys().every((unit) => unit === 'per' || fact.sizes.has(unit));

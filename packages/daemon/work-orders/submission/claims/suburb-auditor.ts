@@ -47,8 +47,9 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
 const AROUND_NAME = 'Covering|For|From|In|Near|Serv(?:ic)?ing|Since|The|To|With';
 const STREET = 'Ave(?:nue)?|Dr(?:ive)?|Highway|Lane|Parade|Place|Rd|Road|St(?! [A-Z])|Street|Terrace|Way';
 const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
+const WITH_SUCH_WORDS = 'Lane Cove|(?:Hamlyn|Raymond) Terrace|The (?:Gap|Parks|Vines)';
 /** Also "O’Connor" and "McMahons". */
-const WORD = `(?!(?:${AROUND_NAME}|${STREET}|${STATE})\\b)[A-Z][A-Za-z'’-]*[A-Za-z]`;
+const WORD = `(?:${WITH_SUCH_WORDS}|(?!(?:${AROUND_NAME}|${STREET}|${STATE})\\b)[A-Z](?:[A-Za-z-]|['’](?!s\\b))*[A-Za-z])`;
 /** "Emergency Plumber Subiaco", but not "Subiaco Road". */
 const NAMES = new RegExp(`(?<![\\w/.-]|\\w['’])${WORD}(?: ${WORD})*(?![\\w/-]| (?:${STREET})\\b)`, 'g');
 
@@ -95,7 +96,10 @@ function suburbsIn(text: string): Said[] {
       if (!speaksOfPlace(value)) return isUnder && start < (known.at(-1)?.start ?? 0);
       if (isList || MOSTLY_THINGS.has(value)) return isList;
       // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
-      return NEAR.test(lead) || (!ALSO_OTHER_THINGS.has(value) && BEFORE_TRADE.test(behind));
+      return (
+        NEAR.test(lead) ||
+        ((value.includes(' ') || !ALSO_OTHER_THINGS.has(value)) && BEFORE_TRADE.test(behind))
+      );
     });
   });
 }

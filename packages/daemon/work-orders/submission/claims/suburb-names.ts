@@ -53,12 +53,13 @@ export function speaksOfPlace(text: string): boolean {
 
 /** What else stands behind "in" and "serving" with a capital letter, mostly in headings. */
 const ORDINARY = new Set(
-  `Action Air April August Australia Autumn Breakfast Brunch Business Childcare Class Coffee Commercial Contact Control
-  Cover December Demand Dinner Domestic Emergency English Every February Food Full Gas Google Home House
-  Industrial Industry January July June Level Licence Licensed Local Lunch March Medical Need November October
-  Office Our Person Pest Practice Private Progress Property Quality Queensland Residential Retail Roof Rural Safety
-  Season September Service Small Solar Steel Stock Strata Style Summer Tasmania Territory Timber Time Touch Trade
-  Trouble Uniform Use Victoria Water Winter Work You Your Zealand`.split(/\s+/),
+  `Action Air April Art August Australia Autumn Beer Breakfast Brick Brunch Business Carpet Childcare Class Coffee
+  Commercial Community Concrete Contact Control Cover December Demand Dental Dinner Domestic Emergency English Every
+  February Fire Food Full Gas Google Health Healthcare Home House Industrial Industry January July June Law Level
+  Licence Licensed Life Local Lunch March Me Medical Mind Music Need November October Office Our Person Pest Practice
+  Private Progress Property Quality Queensland Residential Retail Roof Rural Safety Season September Service Small
+  Solar Steel Stock Stone Strata Style Summer Tasmania Tea Territory Timber Time Touch Trade Trouble Uniform Us Use
+  Victoria Water Wine Winter Wood Work You Your Zealand`.split(/\s+/),
 );
 /** Most names in the plural are of things: "Serving Families", but "Serving Baulkham Hills". */
 const PLURAL_PLACES =

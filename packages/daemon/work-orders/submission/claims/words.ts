@@ -7,6 +7,7 @@ const ONE_WAY: readonly (readonly [RegExp, string])[] = [
     'afterhours',
   ],
   [/\b(check|day|e|follow|log|power)[\s-](?=(?:up|time|bike|scooter|book|point)s?\b)/g, '$1'],
+  [/\bnon[ -](?=[a-z])/g, 'non'],
   [/\bon top\b/g, ' '],
   [/(?<=\/\s?)h\b/g, 'hour'],
   [/\b(annual|month|week|year)ly\b/g, '$1'],

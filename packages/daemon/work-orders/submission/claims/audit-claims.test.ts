@@ -1041,6 +1041,7 @@ test('a page that is too long to check is doubted by its name, unless it is no t
     'deleted.json': rows(2_000_000, 1),
     'old.html': rows(22_000_000),
     'data.lock': rows(2_000_000, 2),
+    'data.bin': `\0${rows(2_000_000, 4)}`,
   });
   const base = repository.git('rev-parse', 'HEAD');
   const head = repository.commit({
@@ -1048,14 +1049,16 @@ test('a page that is too long to check is doubted by its name, unless it is no t
     ...{ 'old.html': 'Lifetime warranty', 'data.lock': null, 'unlocked.html': rows(2_000_000, 2) },
     ...{ 'film.mov': `\0${rows(22_000_000)}`, 'hidden.html': `\0${' '.repeat(20_000_000)}No call-out fee` },
     ...{ 'areas.json': rows(2_000_000, 3), 'blanks.html': `${' '.repeat(19_000_000)}Taps from $49` },
+    ...{ 'data.bin': null, 'shown.html': `\0${rows(2_000_000, 4)}` },
+    'prices.twig': `${' '.repeat(9_000)}Drains from $51\0`,
   });
   const place = { folder: repository.folder, env: {} };
   const texts = await changedTexts(place, await changedFiles(place, base, head));
   const { findings } = auditClaims(texts, grounds);
   const doubts = findings.map(({ extracted }) => extracted.replace(/ \(too long to check: .*\)$/, ' …'));
   expect(doubts.sort()).toEqual([
-    ...['$49', 'Lifetime warranty'],
-    ...['areas.json …', 'hidden.html …', 'unlocked.html …'],
+    ...['$49', '$51', 'Lifetime warranty'],
+    ...['areas.json …', 'hidden.html …', 'shown.html …', 'unlocked.html …'],
   ]);
 });
 

@@ -17,6 +17,8 @@ const TEXT =
 const LONGEST = 2_000_000;
 /** In characters: what fits into the memory, of one file as of all together. */
 const MOST_READ = 20_000_000;
+/** Git, too, tells by so many bytes whether a file is text. */
+const TELLING_BYTES = 8_000;
 /** In lines, to either side of what changes. */
 const NEAR = 30;
 /** In characters. What is longer, such as a picture, names nothing. */
@@ -39,11 +41,11 @@ export async function changedTexts(mirror: GitPlace, files: readonly ChangedFile
     const { size, content } = (await contents.next()).value!;
     const isLong = size > MOST_READ;
     const bytes = isLong ? (await content.next()).value! : Buffer.concat(await Array.fromAsync(content));
-    if (!TEXT.test(path) && bytes.includes(0)) return '';
+    if (!TEXT.test(path) && bytes.subarray(0, TELLING_BYTES).includes(0)) return '';
     return isLong ? null : bytes.toString().replaceAll('\0', '');
   };
-  // A page that only moves says nothing new.
-  const stood = new Set(spoken.map(({ before }) => before));
+  // A page that only moves says nothing new, unless it was no text before.
+  const stood = new Set(spoken.filter(({ path }) => TEXT.test(path)).map(({ before }) => before));
   let room = MOST_READ;
   const fits = ({ length }: string) => {
     if (length >= LONGEST || length > room) return false;

@@ -32,9 +32,9 @@ interface Fit {
   weight: number;
   /** Both tell the same size, or are for as long. */
   isOfSize: boolean;
-  /** All of the fact's name is said. */
+  /** All of the fact's name is said, and what its sizes are of. */
   isWhole: boolean;
-  /** That, a size or a word tells that it speaks of the price. */
+  /** Its name, a size or a word tells that it speaks of the price. */
   isTelling: boolean;
 }
 

@@ -9,6 +9,11 @@ const PLUMBER: SegmentRules = {
   serviceTerms: ['plumber', 'blocked drain'],
 };
 const BY_PLACE = { ...PLUMBER, serviceTerms: [] };
+const ROOFER = {
+  ...PLUMBER,
+  serviceAreas: ['Sydney'],
+  serviceTerms: ['roof repairs', 'pumps and filters'],
+};
 const UNKNOWN = { ...PLUMBER, brandPattern: null, serviceAreas: [], serviceTerms: [] };
 
 test.for<[string, string, SegmentRules]>([
@@ -28,6 +33,12 @@ test.for<[string, string, SegmentRules]>([
   ['blocked drain cost', 'general_service_guide', PLUMBER],
   ['how much does a plumber charge', 'conversational_prompt', PLUMBER],
   ['how much does a plumber charge in sydney', 'ambiguous_out_of_area', PLUMBER],
+  // A trade is named in many forms, and by no word that others use too.
+  ['gas fitting st kilda', 'core_local', PLUMBER],
+  ['roofers sydney', 'core_local', ROOFER],
+  ['concreter sydney', 'core_local', { ...ROOFER, serviceTerms: ['Driveways'] }],
+  ['phone repairs sydney', 'general_service_guide', ROOFER],
+  ['bed and breakfast sydney', 'general_service_guide', ROOFER],
 ])('"%s" is %s', ([query, segment, rules]) => {
   // The same query twice: a pattern must not go on from where it last matched.
   const [first, second] = queryClassifier(rules)([query, query]);

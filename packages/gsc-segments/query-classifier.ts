@@ -4,6 +4,7 @@ import { AUSTRALIAN_PLACES } from './australian-places.ts';
 import { BrandMatcher } from './brand-matcher.ts';
 import { phraseFinder, wordsOf } from './phrases.ts';
 import type { SegmentRules } from './segment-rules.ts';
+import { tradeFinder } from './trade-searches.ts';
 
 export type QuerySegment = z.infer<typeof gscPrimarySegmentSchema>;
 
@@ -72,8 +73,8 @@ function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string
   const namesServiceArea = phraseFinder(serviceAreas);
   const namesPlace = phraseFinder(AUSTRALIAN_PLACES);
   const knowsAreas = serviceAreas.length > 0;
-  const services = phraseFinder(serviceTerms.map((term) => wordsOf(term).map(singular).join(' ')));
-  const namesService = (words: string[]) => serviceTerms.length === 0 || services(words.map(singular));
+  const namesTrade = tradeFinder(serviceTerms);
+  const namesService = (words: string[]) => serviceTerms.length === 0 || namesTrade(words);
 
   return (words) => {
     if (hasLocalIntent(words)) return 'core_local';
@@ -84,11 +85,6 @@ function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string
     }
     return isConversational(words) ? 'conversational_prompt' : 'general_service_guide';
   };
-}
-
-/** Applied to terms and queries alike, so that "blocked drain" is found in "blocked drains". */
-function singular(word: string): string {
-  return word.length > 3 && word.endsWith('s') ? word.slice(0, -1) : word;
 }
 
 function isConversational(words: string[]): boolean {

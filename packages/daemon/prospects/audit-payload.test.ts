@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { namesTrade } from '#gsc-segments/trade-searches.ts';
+import { wordsOf } from '#gsc-segments/phrases.ts';
+import { tradeFinder } from '#gsc-segments/trade-searches.ts';
 import { auditParts } from './audit-parts.ts';
 import { auditPayload } from './audit-payload.ts';
 import { namesPlace } from './typed-place.ts';
@@ -44,8 +45,10 @@ test.each<[text: string, trade: string, names: boolean]>([
   ['IT support in Geelong', 'IT', true],
   ['Kitchens in Geelong', 'IT', false],
   ['Café Roma', 'Cafe', true],
+  ['Carpet cleaning', 'Car detailing', false],
+  ['Phone repairs', 'Roof repairs', false],
 ])('whether "%s" names "%s"', (text, trade, names) => {
-  expect(namesTrade(text, trade)).toBe(names);
+  expect(tradeFinder([trade])(wordsOf(text))).toBe(names);
 });
 
 test.each<[text: string, suburb: string, names: boolean]>([

@@ -1,6 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namesTrade } from '#gsc-segments/trade-searches.ts';
+import { wordsOf } from '#gsc-segments/phrases.ts';
+import { tradeFinder } from '#gsc-segments/trade-searches.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { offsetKm } from '#shared/flat-map.ts';
@@ -68,7 +69,7 @@ function pageOf(
     isSecure: isSecure !== false,
     isUnlisted,
     ...(hasText && { h1 }),
-    saysTrade: trade === null || namesTrade(title ?? '', trade),
+    saysTrade: trade === null || tradeFinder([trade])(wordsOf(title ?? '')),
     saysPlace: suburb === null || namesPlace(title ?? '', suburb),
   };
 }

@@ -2,15 +2,11 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
-import { TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
+import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
 import { segmentationOf } from '../../sites/segmentation.ts';
 
-/** What says nothing of which business is meant. */
-const FILLERS =
-  `the and of in at for my your best local emergency mobile service services solutions specialists repairs
-  group company clinic centre shop studio practice australia australian`.split(/\s+/);
 /** What companies are, which nobody searches for. */
 const LEGAL_WORDS = new Set(['pty', 'ltd', 'limited', 'inc']);
 /** What stands before the end of a domain for many, as in "com.au". */

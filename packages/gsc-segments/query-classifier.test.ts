@@ -39,6 +39,12 @@ test.for<[string, string, SegmentRules]>([
   ['concreter sydney', 'core_local', { ...ROOFER, serviceTerms: ['Driveways'] }],
   ['phone repairs sydney', 'general_service_guide', ROOFER],
   ['bed and breakfast sydney', 'general_service_guide', ROOFER],
+  // A town that a business doesn't serve is elsewhere, unless it may be a suburb of its city or is a word as well.
+  ['plumber caboolture', 'ambiguous_out_of_area', PLUMBER],
+  ['plumber mt barker', 'ambiguous_out_of_area', PLUMBER],
+  ['plumber saint kilda', 'core_local', PLUMBER],
+  ['roofer parramatta', 'general_service_guide', { ...ROOFER, serviceAreas: ['Greater Sydney'] }],
+  ['taps sale', 'general_service_guide', PLUMBER],
 ])('"%s" is %s', ([query, segment, rules]) => {
   // The same query twice: a pattern must not go on from where it last matched.
   const [first, second] = queryClassifier(rules)([query, query]);

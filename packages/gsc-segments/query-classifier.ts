@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { gscPrimarySegmentSchema } from '#shared/daemon-registry/primitives.ts';
-import { AUSTRALIAN_PLACES } from './australian-places.ts';
+import { placeFinder, placesBeside } from './australian-places.ts';
 import { BrandMatcher } from './brand-matcher.ts';
 import { phraseFinder, wordsOf } from './phrases.ts';
 import type { SegmentRules } from './segment-rules.ts';
@@ -70,8 +70,8 @@ export function brandTest({
 
 function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
   const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
-  const namesServiceArea = phraseFinder(serviceAreas);
-  const namesPlace = phraseFinder(AUSTRALIAN_PLACES);
+  const namesServiceArea = placeFinder(serviceAreas);
+  const namesPlace = placeFinder(placesBeside(serviceAreas));
   const knowsAreas = serviceAreas.length > 0;
   const namesTrade = tradeFinder(serviceTerms);
   const namesService = (words: string[]) => serviceTerms.length === 0 || namesTrade(words);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { searchedSite } from './support/searched-site.ts';
 import { startWorld } from './world/world.ts';
 
 test('the Inbox leads to the page it watches, and a page that lost clicks becomes the draft of a Work Order', async () => {
@@ -45,4 +46,21 @@ test('the Inbox leads to the page it watches, and a page that lost clicks become
   expect(await page.getByLabel('Work Order Title').inputValue()).toBe(
     `Investigate lost Google clicks on ${watched.path}`,
   );
+});
+
+const LAST = '2026-12-04';
+
+test('what a page lost some weeks ago is shown over 28 days, with that page chosen', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  // The home page lost more, but the menu is still losing.
+  const day = (date: string) => {
+    const menu = date < '2026-11-13' ? 12 : date < LAST ? 3 : 2;
+    return { pages: { '/': date < '2026-11-13' ? 40 : 20, '/menu?a=1': menu } };
+  };
+  searchedSite(world.service.context.stores, 'north', { last: LAST, count: 56, day });
+  const page = await world.window();
+  await page.getByRole('button', { name: 'Review opportunities' }).click();
+  await page.getByRole('button', { name: 'Open investigation' }).click();
+  await page.getByRole('button', { name: '28 days', pressed: true }).waitFor();
+  await page.locator(':focus[aria-pressed=true]').getByText('/menu?a=1').waitFor();
 });

@@ -66,7 +66,7 @@ export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps)
         <SiteScreen
           siteUid={siteUid}
           lens={places.siteLens}
-          opportunityUrl={isBriefing ? focusRequest?.opportunityUrl : undefined}
+          opportunityUrl={isBriefing ? focusRequest?.opportunityUrl : /^page:(.+)$/.exec(focus ?? '')?.[1]}
           weeklyInvestigation={isBriefing}
           workflowFocus={focus}
           pageChangeDay={/^page-changes:(\d{4}-\d\d-\d\d)$/.exec(focus ?? '')?.[1]}

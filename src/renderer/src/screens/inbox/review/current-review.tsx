@@ -1,6 +1,7 @@
 import { Bookmark, BookmarkCheck } from 'lucide-react';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
@@ -27,8 +28,8 @@ export function CurrentReview({ row, onPick, onOpenTarget, onOpenOpportunity }: 
   function follow() {
     if (!review || !action) return;
     const { target } = action;
-    const isInvestigation = target.view === 'site' && target.lens === 'investigation';
-    if (isInvestigation && review.url && onOpenOpportunity) onOpenOpportunity(review.siteUid, review.url);
+    const isWeek = target.focus === inboxFocus.investigationWeek;
+    if (isWeek && review.url && onOpenOpportunity) onOpenOpportunity(review.siteUid, review.url);
     else onOpenTarget(target);
   }
   function watch(page: string) {

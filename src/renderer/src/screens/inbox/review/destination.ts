@@ -11,9 +11,10 @@ interface Destination {
 
 /** Where a review's next step is taken. Without a Google sign-in there are no properties to link. */
 export function destination(
-  { siteUid, state, workOrderId }: Pick<OpportunityReview, 'siteUid' | 'state' | 'workOrderId'>,
+  review: OpportunityReview,
   googleAccess?: AppSettings['googleAccess'],
 ): Destination {
+  const { siteUid, state, workOrderId, url } = review;
   const site = (lens: InboxSiteLens, focus: string | null): InboxTarget => ({
     view: 'site',
     siteUid,
@@ -42,7 +43,16 @@ export function destination(
     case 'frozen':
     case 'blocked':
       return { label: 'Open timeline', target: site('timeline', null) };
-    default:
-      return { label: 'Open investigation', target: site('investigation', inboxFocus.investigationWeek) };
+    default: {
+      const isEarlier = state === 'watch' && url !== null && lostEarlier(review);
+      const focus = isEarlier ? inboxFocus.page(url) : inboxFocus.investigationWeek;
+      return { label: 'Open investigation', target: site('investigation', focus) };
+    }
   }
+}
+
+/** Whether a page lost its clicks some weeks ago. The 28 days with which an investigation begins show that; a week doesn't. */
+function lostEarlier({ week, longer }: OpportunityReview): boolean {
+  // A week that can't be compared shows no loss either.
+  return longer !== null && longer.clicksChange < 4 * (week?.clicksChange ?? 0);
 }

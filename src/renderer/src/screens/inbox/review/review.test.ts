@@ -45,11 +45,24 @@ test.each([
   ['frozen', null, 'Open timeline', { lens: 'timeline', focus: null }],
   ['clear', null, 'Open investigation', { lens: 'investigation', focus: 'investigation-week' }],
 ] as const)('a site that is %s, with Work Order %s, leads to "%s"', (state, workOrderId, label, target) => {
-  expect(destination({ siteUid: 's', state, workOrderId })).toMatchObject({ label, target });
+  expect(destination(review({ state, workOrderId }))).toMatchObject({ label, target });
+});
+
+test.each<[OpportunityReview['state'], number | null, number | null, string]>([
+  ['watch', -10, -41, 'page:/menu'],
+  ['watch', -10, -40, 'investigation-week'],
+  ['watch', 3, -12, 'page:/menu'],
+  ['watch', null, -12, 'page:/menu'],
+  ['watch', -4, null, 'investigation-week'],
+  ['investigate', -10, -90, 'investigation-week'],
+])('a page to %s, at %s clicks in a week and %s in 28 days, leads to %s', (state, week, longer, focus) => {
+  const clicks = { week: week && changed(week), longer: longer && changed(longer) };
+  const { target } = destination(review({ state, url: '/menu', workOrderId: null, ...clicks }));
+  expect(target.focus).toBe(focus);
 });
 
 test('without a Google sign-in, a site to be linked leads there first', () => {
-  const unlinked = { siteUid: 's', state: 'unlinked', workOrderId: null } as const;
+  const unlinked = review({ state: 'unlinked', workOrderId: null });
   const signIn = { label: 'Sign in to Google', target: { tab: 'data_auth', focus: 'google-sign-in' } };
   expect(destination(unlinked, 'not_connected')).toMatchObject(signIn);
   expect(destination(unlinked, 'connected')).toMatchObject({ label: 'Link Search Console' });

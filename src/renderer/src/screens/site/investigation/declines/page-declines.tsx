@@ -1,3 +1,4 @@
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
@@ -40,6 +41,7 @@ export function PageDeclines({ report, page, controls, onChoose }: PageDeclinesP
             aria-pressed={key === page?.key}
             aria-controls={controls}
             data-offline-ok=""
+            data-focus={inboxFocus.page(key)}
             {...tip(key)}
             onClick={() => onChoose(key)}
           >

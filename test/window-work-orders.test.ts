@@ -84,6 +84,12 @@ test('on a site without code, an agent hands in the whole text, which the owner 
   expect(answer.submission).toMatchObject({ routedToNeedsInput: false, summary });
   // Some programs pass on no more than the beginning.
   expect(JSON.stringify(answer).slice(0, 4_000)).toContain('"routedToNeedsInput":false');
+  // It is read here, so it gets most of the window.
+  const text = page.getByText('We mend old heaters.');
+  const share = await text.evaluate(
+    (shown) => shown.clientHeight / shown.ownerDocument.documentElement.clientHeight,
+  );
+  expect(share).toBeCloseTo(0.6);
   await page.getByRole('button', { name: 'Copy text' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
   const field = page.getByLabel('Allowed paths (optional)');

@@ -20,10 +20,20 @@ interface SubmissionReportProps {
   children?: ReactNode;
 }
 
-/** The agent's word to the left, with a dashed rule; what was checked to the right, with a solid one. */
+/**
+ * The agent's word to the left, with a dashed rule; what was checked to the right, with a solid one. Without code, the
+ * agent's text is the work itself, and has the whole width below.
+ */
 export function SubmissionReport({ submission, order, children }: SubmissionReportProps) {
   const { baseCommit, headCommit, changedFiles, outOfScope, summary, build } = submission;
   const { label, tone } = buildOutcomeBadge(build);
+  const isText = headCommit === null;
+  const words = summary && (
+    <p>
+      Agent's summary (its own words): {isText && <CopyButton label="Copy text" text={() => summary} />}
+      <q>{summary}</q>
+    </p>
+  );
   return (
     <>
       {outOfScope.length > 0 && (
@@ -40,13 +50,7 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
             </span>{' '}
             · <span {...tip(filesInTip(changedFiles))}>{changedFiles.length} file(s) changed</span>
           </p>
-          {summary && (
-            <p>
-              Agent's summary (its own words):{' '}
-              {headCommit === null && <CopyButton label="Copy text" text={() => summary} />}
-              <q>{summary}</q>
-            </p>
-          )}
+          {!isText && words}
         </div>
         <div className={styles.proof}>
           <Proof tone={tone}>
@@ -63,6 +67,7 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
           ))}
           {children}
         </div>
+        {isText && words && <div className={`${styles.said} ${styles.text}`}>{words}</div>}
       </div>
     </>
   );

@@ -176,7 +176,9 @@ test('an agent corrects in the facts file what agents had recorded before it was
   };
   await record('warranty', '5 years');
   writeFacts({ ...readFacts(), callout_fee: '$99' });
-  workspace.db.exec("DELETE FROM workspace_meta WHERE key LIKE 'site.agent_facts_in_file.%'");
+  workspace.db.exec("DELETE FROM workspace_meta WHERE key LIKE 'site.agent_facts_written.%'");
+  // The first versions that noted it began with none.
+  workspace.setMeta(`site.agent_facts_in_file.${siteUid}`, '[]');
   for (const fee of ['$99', '$89']) await record('callout_fee', fee);
   await record('warranty', '7 years');
   // The owner said so first.

@@ -6,8 +6,11 @@ import type { WorkspaceStore } from './workspace-store.ts';
 const PREFIXES = {
   /** What nobody but an agent has said yet. The facts' own table has no column for it. */
   recorded: 'site.agent_facts.',
-  /** What of it the service wrote into the facts file. What else the file says is not an agent's, even if it is the same. */
-  written: 'site.agent_facts_in_file.',
+  /**
+   * What of it the service wrote into the facts file. What else the file says is not an agent's, even if it is the same.
+   * Earlier versions noted it under `site.agent_facts_in_file.`, without what had been written by then.
+   */
+  written: 'site.agent_facts_written.',
 } as const;
 
 export type AgentFacts = keyof typeof PREFIXES;

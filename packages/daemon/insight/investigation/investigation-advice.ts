@@ -133,7 +133,7 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   chance:
     'Such a loss can happen by chance or with the season. Change nothing, unless a longer or shorter period shows a clear fall.',
   'first Christmas':
-    'Around Christmas most sites lose clicks. Load 16 months of searches, if Google has them, to see whether it was as many last year.',
+    "Around Christmas most sites lose clicks, so change nothing yet. Load 16 months of searches if you haven't: where Google has last year's, they show whether it was as many then.",
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:

@@ -9,3 +9,17 @@ test('structured data is read however deep it goes', () => {
   expect(withData(deep)).toMatchObject({ jsonLdTypes: ['Menu', 'Thing'], isDataSound: true });
   expect(withData('{"@type": "Menu"')).toMatchObject({ jsonLdTypes: [], isDataSound: false });
 });
+
+const LINKS = '<ul><li><a href="/about/">About</a></li><li><a href="#prices">Prices</a></li></ul>';
+
+test.each([
+  ['a landmark', `<nav>${LINKS}</nav>`, true],
+  ['a list in a <div>', `<div class="site_mainNav"><div>Menu</div>${LINKS}</div>`, true],
+  ['links in a header', '<header id="top-menu"><img src="a.png"><a href="/about/">About</a></header>', true],
+  ['a list that nothing calls a menu', `<div id="unavailable" class="canvas bg-navy">${LINKS}</div>`, false],
+  ['dishes', `<div id="menu"><div class="menu-item"><h3>Pizza</h3> $20</div></div>${LINKS}`, false],
+  ['choices in a form', `<ul class="dropdown-menu"><li><a href="#">Perth</a></li></ul>${LINKS}`, false],
+  ['a menu that a script fills', `<img class="menu-icon"><div id="nav"></div>${LINKS}`, false],
+])('%s: whether that is a navigation', (_what, html, hasNav) => {
+  expect(readLivePage(html, 'https://a.example/')).toMatchObject({ hasNav });
+});

@@ -22,6 +22,11 @@ export interface LivePage extends Pick<PageContent, 'h1' | 'canonical' | 'robots
 const LEADS_TO_CONTACT =
   /\b(?:contact|call|book|quote|enquir\w+|inquir\w+|buy|order|shop|cart|sign up|subscribe|download|get (?:started|in touch|the app)|appointment|reserve|donate|apply)\b/i;
 
+/** What a menu can be made of. Other elements have no end tag, or hold the whole page. */
+const MAY_BE_MENU = /^(?:header|section|aside|div|table|td|ul|a)$/;
+/** In an id or class, but for "navy" and "unavailable". */
+const SAYS_MENU = /nav(?![ay])|menu/i;
+
 export function readLivePage(html: string, address: string): LivePage {
   const { h1, canonical, robots, text } = readContent(html, address);
   const assets = new Map<string, Asset>();
@@ -30,6 +35,9 @@ export function readLivePage(html: string, address: string): LivePage {
   let hasCta = false;
   let isData = false;
   let isLink = false;
+  /** The tag of the menu that is being read, and how many of its kind are open. */
+  let menu: string | null = null;
+  let depth = 0;
   let base = address;
   const add = (kind: Asset['kind'], link: string | undefined) => {
     const url = link ? URL.parse(link, base) : null;
@@ -38,11 +46,16 @@ export function readLivePage(html: string, address: string): LivePage {
   const closed = (tag: string) => {
     if (tag === 'script') isData = false;
     if (tag === 'a') isLink = false;
+    if (tag === menu && --depth === 0) menu = null;
   };
   const parser = new TagParser(html, closed, {
-    onopentag(tag, { href, src, rel, type, role }) {
+    onopentag(tag, { id, class: classes, href, src, rel, type, role }) {
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
       if (tag === 'nav' || role === 'navigation') hasNav = true;
+      if (MAY_BE_MENU.test(tag) && SAYS_MENU.test([id, classes].join(' '))) menu ??= tag;
+      if (tag === menu) depth += 1;
+      // The dishes of a restaurant and the choices in a form lead nowhere.
+      if (menu && tag === 'a' && href && !/^(?:#$|javascript:)/i.test(href)) hasNav = true;
       if (tag === 'form' || tag === 'button' || (tag === 'a' && /^(?:tel|mailto|sms):/i.test(href ?? ''))) {
         hasCta = true;
       }

@@ -6,10 +6,10 @@ const PLACE = '{place}';
 /** The words by which trades are known. One that ends in an asterisk may go on. */
 export const TRADE_WORDS: readonly string[] = table.trades.flatMap(({ words }) => words);
 
-/** What says nothing of what a business does. */
+/** What businesses of many trades call themselves and their work, so that it tells none from others. */
 export const FILLERS: ReadonlySet<string> = new Set(
-  `the and of in at for my your best local emergency mobile service services solutions specialists repairs
-  group company clinic centre shop studio practice australia australian`.split(/\s+/),
+  `the and of in at for my your best local emergency mobile service services solutions specialists repair repairs
+  making maker makers group company clinic centre shop studio practice australia australian`.split(/\s+/),
 );
 
 /** What customers type who look for a trade near them, the most usual search first. */
@@ -29,41 +29,28 @@ export function withoutPlace(search: string, suburb: string): string {
 
 /** Finds the words that tell one of some trades, in whichever form: "Bricklayer" does for "bricklaying". */
 export function tradeFinder(trades: readonly string[]): PhraseFinder {
-  const telling = trades.flatMap((trade) => {
-    const own = ownWords(trade);
-    const known = knownTrade(trade) ?? tradeSearchedFor(own);
-    return [...(known?.words ?? []), ...own.flatMap(formsOf)];
-  });
-  return (words) => isAnyIn(words, telling);
-}
-
-function ownWords(trade: string): string[] {
-  const typed = wordsOf(trade);
-  const telling = typed.filter((word) => word.length > 2 && !FILLERS.has(word));
-  // "IT" is a trade too.
-  return telling.length > 0 ? telling : typed;
-}
-
-/** "Bricklayer" begins like "bricklaying", but "carpet" isn't a form of "car". */
-function formsOf(word: string): string[] {
-  return word.length > 3 ? [`${word.slice(0, Math.max(4, word.length - 3))}*`] : [word, `${word}s`];
+  const telling = wordPattern(trades.flatMap((trade) => knownTrade(trade)?.words ?? ownWords(trade)));
+  return (words) => telling.test(words.join(' '));
 }
 
 function knownTrade(trade: string) {
+  const typed = wordsOf(trade).join(' ');
+  return table.trades.find(({ words }) => wordPattern(words).test(typed));
+}
+
+/** The last word tells what a business does, those before it only of which kind: "dog grooming" is no dog park. */
+function ownWords(trade: string): string[] {
   const typed = wordsOf(trade);
-  return table.trades.find(({ words }) => isAnyIn(typed, words));
+  const last = typed.findLast((word) => !FILLERS.has(word)) ?? typed.at(-1) ?? '';
+  const one = last.replace(/(?<=...)s$/, '');
+  // "Bricklayer" begins like "bricklaying", but "carpet" isn't a form of "car".
+  return one.length > 3 ? [`${last.slice(0, Math.max(4, last.length - 3))}*`] : [one, `${one}s`];
 }
 
-/** Who makes driveways is a concreter. */
-function tradeSearchedFor(words: string[]) {
-  const isFor = (search: string) => words.every((word) => isAnyIn(wordsOf(search), formsOf(word)));
-  return table.trades.find(({ searches }) => searches.some(isFor));
-}
-
-/** A word of a trade stands alone; one that ends in an asterisk may go on. */
-function isAnyIn(words: string[], ofTrades: readonly string[]): boolean {
-  const text = ` ${words.join(' ')} `;
-  return ofTrades.some((word) => text.includes(word.endsWith('*') ? ` ${word.slice(0, -1)}` : ` ${word} `));
+/** Finds words that stand alone. One that ends in an asterisk may go on. */
+function wordPattern(words: readonly string[]): RegExp {
+  const any = words.map((word) => (word.endsWith('*') ? word.slice(0, -1) : `${word}(?= |$)`));
+  return new RegExp(`(?:^| )(?:${any.join('|')})`);
 }
 
 /** A search without its place mustn't end in what led to it. */

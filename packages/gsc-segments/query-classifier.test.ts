@@ -47,11 +47,22 @@ test.for<[string, string, SegmentRules]>([
   ['locksmith sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Car repairs'] }],
   ['removalists sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Furniture'] }],
   ['roof repairs sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['TV repairs'] }],
-  // A town that a business doesn't serve is elsewhere, unless it may be a suburb of its city or is a word as well.
+  // A town is elsewhere for who lists others, unless it is a word as well.
   ['plumber caboolture', 'ambiguous_out_of_area', PLUMBER],
   ['plumber mt barker', 'ambiguous_out_of_area', PLUMBER],
   ['plumber saint kilda', 'core_local', PLUMBER],
   ['roofer parramatta', 'general_service_guide', { ...ROOFER, serviceAreas: ['Greater Sydney'] }],
+  ['plumber box hill', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Melbourne'] }],
+  [
+    'plumber dee why',
+    'general_service_guide',
+    { ...PLUMBER, serviceAreas: ['Mona Vale', 'Northern Beaches'] },
+  ],
+  ['plumber caboolture', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Moreton Bay'] }],
+  ['plumber caboolture', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Ipswich'] }],
+  ['plumber cairns', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Queensland'] }],
+  ['plumber sydney', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Australia'] }],
+  ['plumber melbourne', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Sydney', 'NSW'] }],
   ['taps sale', 'general_service_guide', PLUMBER],
 ])('"%s" is %s', ([query, segment, rules]) => {
   // The same query twice: a pattern must not go on from where it last matched.

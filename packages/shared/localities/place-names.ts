@@ -14,19 +14,21 @@ export const SUBURBS: ReadonlySet<string> = new Set(
 
 /** Towns and suburbs of the whole country, as they are compared. */
 const PLACE_NAMES: ReadonlySet<string> = new Set(
-  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)]
+  // Neither table has Ipswich.
+  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys), 'Ipswich']
     .flatMap((name) => name.split(' - '))
     .map(comparedPlace),
 );
 
 /** A place as it is compared: "Mt Lawley" is Mount Lawley. */
 export function comparedPlace(name: string): string {
-  return name
-    .toLowerCase()
-    .replaceAll(/[^a-z]+/g, ' ')
-    .replaceAll(/\bmt\b/g, 'mount')
-    .replaceAll(/\bst\b/g, 'saint')
-    .trim();
+  const words = name.toLowerCase().match(/[a-z]+/g) ?? [];
+  return words.map(inFull).join(' ');
+}
+
+export function inFull(word: string): string {
+  if (word === 'mt') return 'mount';
+  return word === 'st' ? 'saint' : word;
 }
 
 /** Whether there is a town or suburb of that name. No list has all. */

@@ -1,5 +1,5 @@
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
-import { comparedPlace, inFull, isPlace } from '#shared/localities/place-names.ts';
+import { inFull, isPlace } from '#shared/localities/place-names.ts';
 import { type PhraseFinder, phraseFinder, wordsOf } from './phrases.ts';
 
 const STATES = [
@@ -47,8 +47,7 @@ const TOWNS = Object.values(codes.cities)
   .flatMap((names) => names.split(' - '))
   .filter((name) => !LIKE_WORDS.has(name));
 
-const WHOLE_STATES = new Set(['Australia', ...STATES].map(comparedPlace));
-const namesWideArea = phraseFinder([...WHOLE_STATES, ...CITIES, ...REGION_WORDS]);
+const namesWideArea = phraseFinder([...STATES, ...CITIES, ...REGION_WORDS]);
 
 /** Finds places in both spellings: "Mt Barker" and "Mount Barker". */
 export function placeFinder(places: readonly string[]): PhraseFinder {
@@ -58,7 +57,6 @@ export function placeFinder(places: readonly string[]): PhraseFinder {
 
 /** Places that tell of a search that it isn't meant for a business of these areas. */
 export function placesBeside(areas: readonly string[]): readonly string[] {
-  if (areas.every((area) => WHOLE_STATES.has(comparedPlace(area)))) return [];
   // Who serves a city or a region doesn't name its towns. Only who lists towns leaves the others out.
   const listsTowns = areas.some(isPlace) && !areas.some((area) => namesWideArea(wordsOf(area)));
   return listsTowns ? [...AUSTRALIAN_PLACES, ...TOWNS] : AUSTRALIAN_PLACES;

@@ -43,7 +43,7 @@ test.for<[string, string, SegmentRules]>([
   ['gym sydney', 'core_local', { ...ROOFER, serviceTerms: ['Gyms'] }],
   ['family restaurant sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Family law'] }],
   ['hot chocolate sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Hot water'] }],
-  ['dog park sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Dog grooming'] }],
+  ['carpenter sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Carpet cleaning'] }],
   ['locksmith sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Car repairs'] }],
   ['removalists sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Furniture'] }],
   ['roof repairs sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['TV repairs'] }],
@@ -60,9 +60,7 @@ test.for<[string, string, SegmentRules]>([
   ],
   ['plumber caboolture', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Moreton Bay'] }],
   ['plumber caboolture', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Ipswich'] }],
-  ['plumber cairns', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Queensland'] }],
-  ['plumber sydney', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Australia'] }],
-  ['plumber melbourne', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Sydney', 'NSW'] }],
+  ['plumber gympie', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Queensland'] }],
   ['taps sale', 'general_service_guide', PLUMBER],
 ])('"%s" is %s', ([query, segment, rules]) => {
   // The same query twice: a pattern must not go on from where it last matched.

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { wordsOf } from './phrases.ts';
 
 /** Raised with every change to how queries are sorted, so that those stored are sorted again. */
-export const RULE_VERSION = '4';
+export const RULE_VERSION = '3';
 
 /** What tells a site's searches apart. */
 export interface SegmentRules {

@@ -27,10 +27,13 @@ export function withoutPlace(search: string, suburb: string): string {
   return rest || search;
 }
 
-/** Finds the words that tell one of some trades, in whichever form: "Bricklayer" does for "bricklaying". */
+/** Finds what tells one of some trades, in whichever form: "Bricklayer" does for "bricklaying". */
 export function tradeFinder(trades: readonly string[]): PhraseFinder {
-  const telling = wordPattern(trades.flatMap((trade) => knownTrade(trade)?.words ?? ownWords(trade)));
-  return (words) => telling.test(words.join(' '));
+  const known = wordPattern(trades.flatMap((trade) => knownTrade(trade)?.words ?? []));
+  const others = new Set(
+    trades.filter((trade) => !knownTrade(trade)).flatMap((trade) => ownWords(trade).map(withoutEnding)),
+  );
+  return (words) => known.test(words.join(' ')) || words.some((word) => others.has(withoutEnding(word)));
 }
 
 function knownTrade(trade: string) {
@@ -38,19 +41,24 @@ function knownTrade(trade: string) {
   return table.trades.find(({ words }) => wordPattern(words).test(typed));
 }
 
-/** The last word tells what a business does, those before it only of which kind: "dog grooming" is no dog park. */
 function ownWords(trade: string): string[] {
   const typed = wordsOf(trade);
-  const last = typed.findLast((word) => !FILLERS.has(word)) ?? typed.at(-1) ?? '';
-  const one = last.replace(/(?<=...)s$/, '');
-  // "Bricklayer" begins like "bricklaying", but "carpet" isn't a form of "car".
-  return one.length > 3 ? [`${last.slice(0, Math.max(4, last.length - 3))}*`] : [one, `${one}s`];
+  const telling = typed.filter((word) => !FILLERS.has(word));
+  // Many write "carwash" in one.
+  return [...(telling.length > 0 ? telling : typed), typed.join('')];
+}
+
+const ENDING = /(?:ations?|ments?|ings?|ists?|ians?|als?|[eo]rs?|ies|y|e?s|ed|e)$/;
+
+function withoutEnding(word: string): string {
+  const rest = word.replace(ENDING, '');
+  return rest.length > 2 ? rest : word.replace(/(?<=..)s$/, '');
 }
 
 /** Finds words that stand alone. One that ends in an asterisk may go on. */
 function wordPattern(words: readonly string[]): RegExp {
   const any = words.map((word) => (word.endsWith('*') ? word.slice(0, -1) : `${word}(?= |$)`));
-  return new RegExp(`(?:^| )(?:${any.join('|')})`);
+  return new RegExp(`(?:^| )(?:${any.join('|') || '(?!)'})`);
 }
 
 /** A search without its place mustn't end in what led to it. */

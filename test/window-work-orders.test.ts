@@ -84,12 +84,11 @@ test('on a site without code, an agent hands in the whole text, which the owner 
   expect(answer.submission).toMatchObject({ routedToNeedsInput: false, summary });
   // Some programs pass on no more than the beginning.
   expect(JSON.stringify(answer).slice(0, 4_000)).toContain('"routedToNeedsInput":false');
-  // It is read here, so it gets most of the window.
-  const text = page.getByText('We mend old heaters.');
-  const share = await text.evaluate(
-    (shown) => shown.clientHeight / shown.ownerDocument.documentElement.clientHeight,
-  );
-  expect(share).toBeCloseTo(0.6);
+  // It is read here, so it gets the width of both columns, and more than ten lines.
+  const column = (await page.getByText('Submission: ').boundingBox())!;
+  const text = (await page.getByText('We mend old heaters.').boundingBox())!;
+  expect(text.width).toBeGreaterThan(2 * column.width);
+  expect(text.height).toBeGreaterThan(200);
   await page.getByRole('button', { name: 'Copy text' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
   const field = page.getByLabel('Allowed paths (optional)');

@@ -52,10 +52,12 @@ const LAST = '2026-12-04';
 
 test('what a page lost some weeks ago is shown over 28 days, with that page chosen', async () => {
   const world = await startWorld({ dueTasks: [] });
-  // The home page lost more, but the menu is still losing.
+  // Others lost more, but the menu is still losing.
+  const others = ['/', '/a', '/b', '/c', '/d'];
   const day = (date: string) => {
     const menu = date < '2026-11-13' ? 12 : date < LAST ? 3 : 2;
-    return { pages: { '/': date < '2026-11-13' ? 40 : 20, '/menu?a=1': menu } };
+    const each = date < '2026-11-13' ? 40 : 20;
+    return { pages: { ...Object.fromEntries(others.map((path) => [path, each])), '/menu?a=1': menu } };
   };
   searchedSite(world.service.context.stores, 'north', { last: LAST, count: 56, day });
   const page = await world.window();

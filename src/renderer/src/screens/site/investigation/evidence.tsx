@@ -17,10 +17,11 @@ import styles from './evidence.module.css';
 import { NextCheck } from './next-check/next-check.tsx';
 import { WatchReason } from './next-check/watch-reason.tsx';
 import { isCompared } from './report-words.ts';
+import { useSmallerLoss } from './use-investigation.ts';
 
 interface EvidenceProps {
   report: InvestigationDto;
-  /** The page that a weekly review led to */
+  /** The page that a review led to */
   initialUrl: string | undefined;
   /** Null while the figures may be old. */
   onDraft: ((draft: WorkOrderDraft) => void) | null;
@@ -31,7 +32,9 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
   const [selectedUrl, setSelectedUrl] = useState(initialUrl);
   const [isSiteWide, setIsSiteWide] = useState(false);
   const queriesId = useId();
-  const { pages, property, days, stale, caveats } = report;
+  const { property, days, stale, caveats } = report;
+  const smallerLoss = useSmallerLoss(report, initialUrl);
+  const pages = [...report.pages, ...smallerLoss.pages];
   const page = selectedUrl === undefined ? pages[0] : pages.find(({ key }) => key === selectedUrl);
   const current = isSiteWide ? undefined : page;
   const mayBeWatched = current?.key === initialUrl && days === 7 && !stale && !current?.freeze.active;
@@ -39,7 +42,7 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
   return (
     <div className={styles.evidence}>
       {current && mayBeWatched && <WatchReason report={report} page={current} />}
-      {selectedUrl !== undefined && !page && (
+      {selectedUrl !== undefined && !page && !smallerLoss.loading && (
         <Banner tone="warn">
           {propertyPageLabel(selectedUrl, property)} isn’t in this period’s page declines. Showing the{' '}
           {wholeOf(report).toLowerCase()}.{pages.length > 0 && ' Choose a page below to inspect it.'}
@@ -56,7 +59,7 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
           <NextCheck key={current?.key} report={report} page={current} onDraft={onDraft} />
           <Columns className={styles.where}>
             <PageDeclines
-              report={report}
+              report={{ ...report, pages }}
               page={current}
               controls={queriesId}
               onChoose={(url) => {

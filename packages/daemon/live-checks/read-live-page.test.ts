@@ -16,6 +16,8 @@ test.each([
   ['a landmark', `<nav>${LINKS}</nav>`, true],
   ['a list in a <div>', `<div class="site_mainNav"><div>Menu</div>${LINKS}</div>`, true],
   ['links in a header', '<header id="top-menu"><img src="a.png"><a href="/about/">About</a></header>', true],
+  ['a <menu>', `<menu>${LINKS}</menu>`, true],
+  ['a logo', `<a class="navbar-brand" href="/">North</a>${LINKS}`, false],
   ['a list that nothing calls a menu', `<div id="unavailable" class="canvas bg-navy">${LINKS}</div>`, false],
   ['dishes', `<div id="menu"><div class="menu-item"><h3>Pizza</h3> $20</div></div>${LINKS}`, false],
   ['choices in a form', `<ul class="dropdown-menu"><li><a href="#">Perth</a></li></ul>${LINKS}`, false],

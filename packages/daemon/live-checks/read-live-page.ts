@@ -23,8 +23,8 @@ const LEADS_TO_CONTACT =
   /\b(?:contact|call|book|quote|enquir\w+|inquir\w+|buy|order|shop|cart|sign up|subscribe|download|get (?:started|in touch|the app)|appointment|reserve|donate|apply)\b/i;
 
 /** What a menu can be made of. Other elements have no end tag, or hold the whole page. */
-const MAY_BE_MENU = /^(?:header|section|aside|div|table|td|ul|a)$/;
-/** In an id or class, but for "navy" and "unavailable". */
+const MAY_BE_MENU = /^(?:header|footer|section|aside|div|table|td|ul|ol|menu)$/;
+/** In an id, a class or a tag, but for "navy" and "unavailable". */
 const SAYS_MENU = /nav(?![ay])|menu/i;
 
 export function readLivePage(html: string, address: string): LivePage {
@@ -52,7 +52,7 @@ export function readLivePage(html: string, address: string): LivePage {
     onopentag(tag, { id, class: classes, href, src, rel, type, role }) {
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
       if (tag === 'nav' || role === 'navigation') hasNav = true;
-      if (MAY_BE_MENU.test(tag) && SAYS_MENU.test([id, classes].join(' '))) menu ??= tag;
+      if (MAY_BE_MENU.test(tag) && SAYS_MENU.test([tag, id, classes].join(' '))) menu ??= tag;
       if (tag === menu) depth += 1;
       // The dishes of a restaurant and the choices in a form lead nowhere.
       if (menu && tag === 'a' && href && !/^(?:#$|javascript:)/i.test(href)) hasNav = true;

@@ -65,4 +65,9 @@ test('what a page lost some weeks ago is shown over 28 days, with that page chos
   await page.getByRole('button', { name: 'Open investigation' }).click();
   await page.getByRole('button', { name: '28 days', pressed: true }).waitFor();
   await page.locator(':focus[aria-pressed=true]').getByText('/menu?a=1').waitFor();
+  // The way back leads there too.
+  await page.getByRole('tab', { name: 'Timeline' }).click();
+  await page.getByRole('tab', { name: 'Timeline', selected: true }).waitFor();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await page.locator(':focus[aria-pressed=true]').getByText('/menu?a=1').waitFor();
 });

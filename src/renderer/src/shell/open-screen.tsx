@@ -27,6 +27,8 @@ interface OpenScreenProps {
   onOpenSetup: () => void;
 }
 
+const PAGE = inboxFocus.page('');
+
 /** The one screen that is open, with what was asked for in it. */
 export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps) {
   const { siteUid, current, focusRequest, change, openSite, openSettings } = places;
@@ -62,11 +64,12 @@ export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps)
       );
     case 'site': {
       const isBriefing = focus === inboxFocus.investigationWeek;
+      const linkedPage = focus?.startsWith(PAGE) ? focus.slice(PAGE.length) : undefined;
       return (
         <SiteScreen
           siteUid={siteUid}
           lens={places.siteLens}
-          opportunityUrl={isBriefing ? focusRequest?.opportunityUrl : /^page:(.+)$/.exec(focus ?? '')?.[1]}
+          opportunityUrl={isBriefing ? focusRequest?.opportunityUrl : linkedPage}
           weeklyInvestigation={isBriefing}
           workflowFocus={focus}
           pageChangeDay={/^page-changes:(\d{4}-\d\d-\d\d)$/.exec(focus ?? '')?.[1]}

@@ -6,12 +6,11 @@ import type { WorkspaceStore } from './workspace-store.ts';
 const PREFIXES = {
   /** What nobody but an agent has said yet. The facts' own table has no column for it. */
   recorded: 'site.agent_facts.',
-  /**
-   * What of it the service wrote into the facts file. What else the file says is not an agent's, even if it is the same.
-   * Earlier versions noted it under `site.agent_facts_in_file.`, without what had been written by then.
-   */
+  /** What of it the service wrote into the facts file. What else the file says is not an agent's, even if it is the same. */
   written: 'site.agent_facts_written.',
 } as const;
+/** Where versions noted that which began with nothing, whatever had been written by then. */
+const WRITTEN_BEFORE = 'site.agent_facts_in_file.';
 
 export type AgentFacts = keyof typeof PREFIXES;
 
@@ -33,7 +32,10 @@ export function listAgentFacts(
   siteUid: string,
   which: AgentFacts,
 ): ReadonlySet<string> {
-  // What was written was noted only later, so all that agents had recorded by then counts as written.
-  const kept = workspace.getMeta(PREFIXES[which] + siteUid) ?? workspace.getMeta(PREFIXES.recorded + siteUid);
-  return new Set(textsIn(parseJson(kept ?? '[]')));
+  const noted = (prefix: string) => textsIn(parseJson(workspace.getMeta(prefix + siteUid) ?? '[]'));
+  if (which === 'recorded' || workspace.getMeta(PREFIXES.written + siteUid) !== null)
+    return new Set(noted(PREFIXES[which]));
+  const written = noted(WRITTEN_BEFORE);
+  // Without a note, all that agents had recorded by then counts as written.
+  return new Set(written.length > 0 ? written : noted(PREFIXES.recorded));
 }

@@ -1,15 +1,32 @@
 import { isIsoDate } from './calendar-day.ts';
 import { MONTHS } from './plain-date.ts';
 
-/** The day in a date as Australians and their programs write it, with or without a time; null for anything else. */
-export function writtenDay(text: string): string | null {
-  const [, y, m, d] = /^(\d{4})-(\d\d)-(\d\d)(?:[T\s].*)?$/.exec(text) ?? [];
+const NUMBERS = /^(\d{1,2})[\s/.-]+(\d{1,2}|[a-z]{3,9})[\s/.,-]+(\d{4}|\d\d)(?:[,\s].*)?$/i;
+const MONTH_NAME_FIRST = /^([a-z]{3,9})\.?\s+(\d{1,2})(?:st|nd|rd|th)?,?\s+(\d{4})(?:[,\s].*)?$/i;
+const WEEKDAY = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*[.,\s]+/i;
+
+/**
+ * The day in a date as Australians and their programs write it, with or without a time; null for anything else. American
+ * programs put the month's number first.
+ */
+export function writtenDay(text: string, isMonthFirst = false): string | null {
+  const [, y, m, d] =
+    /^(\d{4})(?:-(\d\d)-(\d\d)(?:[T\s].*)?)$/.exec(text) ?? /^(20\d\d)(\d\d)(\d\d)$/.exec(text) ?? [];
   if (y) return real(y, m!, d!);
-  const [, day, month, year] =
-    /^(\d{1,2})[\s/.-]+(\d{1,2}|[a-z]{3,9})[\s/.,-]+(\d{4}|\d\d)(?:[,\s].*)?$/i.exec(text) ?? [];
-  if (!day) return null;
-  const named = MONTHS.findIndex((name) => month!.toLowerCase().startsWith(name.toLowerCase())) + 1;
-  return real(year!.length === 2 ? `20${year}` : year!, named === 0 ? month! : String(named), day);
+  const date = text.replace(WEEKDAY, '');
+  const [, first, second, year] = NUMBERS.exec(date) ?? MONTH_NAME_FIRST.exec(date) ?? [];
+  if (!first) return null;
+  const isSwapped = /^\D/.test(first) || (isMonthFirst && /^\d/.test(second!));
+  const [day, month] = isSwapped ? [second!, first] : [first, second!];
+  const named = MONTHS.findIndex((name) => month.toLowerCase().startsWith(name.toLowerCase())) + 1;
+  return real(year!.length === 2 ? `20${year}` : year!, named === 0 ? month : String(named), day);
+}
+
+/** Whether the dates of a list can only be days if their month comes first. */
+export function areMonthFirst(dates: readonly string[]): boolean {
+  const days = (isMonthFirst: boolean) =>
+    dates.filter((date) => writtenDay(date, isMonthFirst) !== null).length;
+  return days(true) > days(false);
 }
 
 function real(year: string, month: string, day: string): string | null {

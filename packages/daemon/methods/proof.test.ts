@@ -14,7 +14,8 @@ Fremantle WA 6160","PO Box 9, Perth",Wilma,Flint,0412 345 678,No power,"Wilma ha
 103,Completed,"5 Cave Way Palm Beach NSW 2108",,Barney,Rubb,,Lights,Replaced 6 downlights,2026-11-09 09:00:00,Lighting
 104,Completed,Somewhere up north,,,,,Lights,Replaced lights,2026-11-09 09:00:00,Lighting`,
   tradify: `Job Reference;Job Name;Customer;Site Address;Status;Completed On;Job Type
-J1;Flint hot water;Wilma Flint;3/12 Quarry Road, St Kilda, VIC 3182;Invoiced;9 Nov 2026;Hot water`,
+J1;Flint hot water;Wilma Flint;3/12 Quarry Road, St Kilda, VIC 3182;Invoiced;9 Nov 2026;Hot water
+J2;Wilma Flint;Wilma Flint;3/12 Quarry Road, St Kilda, VIC 3182;Invoiced;9 Nov 2026;`,
   simpro: `Job No.,Customer,Site Suburb,Site Postcode,Stage,Date Completed,Description,Cost Centre
 7,Flint Plumbing Pty Ltd,Hobart,7000,Archived,09/11/26,Plumbing for Flint Plumbing Pty Ltd,Gas`,
 };
@@ -27,17 +28,11 @@ test.each([
     16,
     [
       ['Palm Beach', '2108', '2026-11-09', 'Replaced 6 downlights', 'lighting'],
-      [
-        'Fremantle',
-        '6160',
-        '2026-11-08',
-        '[removed] had no power at [removed] New switchboard. Call [removed] or [removed]',
-        'switchboards',
-      ],
+      ['Fremantle', '6160', '2026-11-08', 'no power. New switchboard', 'switchboards'],
     ],
   ],
-  ['tradify', 1, 3, [['St Kilda', '3182', '2026-11-09', '[removed] hot water', 'hot-water']]],
-  ['simpro', 1, 2, [['Hobart', '7000', '2026-11-09', 'Plumbing for [removed]', 'gas']]],
+  ['tradify', 2, 6, [['St Kilda', '3182', '2026-11-09', 'hot water', 'hot-water']]],
+  ['simpro', 1, 2, [['Hobart', '7000', '2026-11-09', 'Plumbing', 'gas']]],
 ] as const)('an export of %s becomes proof without personal details', async (format, rows, details, jobs) => {
   const world = await startWorld();
   const { workspace } = world.service.context.stores;

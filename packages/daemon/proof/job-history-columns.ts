@@ -1,4 +1,6 @@
 import type { LocalProofSource } from '#engine/storage/workspace/local-proof-items.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { writtenDay } from '#shared/written-day.ts';
 
 /** The job-management program that wrote an export. */
 export type JobHistoryFormat = 'servicem8' | 'tradify' | 'simpro' | 'generic';
@@ -17,38 +19,85 @@ const TELLING: readonly (readonly [JobHistoryFormat, readonly string[]])[] = [
   ['tradify', ['job type', 'job reference', 'site address', 'completed on', 'assigned staff']],
 ];
 
-/** What the parts of a job stand under, the best heading first. */
-const HEADINGS = {
-  locality: ['suburb', 'locality', 'site suburb', 'job suburb', 'town', 'city', 'site city', 'job city'],
-  postcode: ['postcode', 'post code', 'site postcode', 'job postcode', 'postal code', 'zip'],
-  address: ['job address', 'site address', 'service address', 'property address', 'address'],
-  date: [
-    'completion date',
-    'date completed',
-    'completed date',
-    'completed on',
-    'completed',
-    'job date',
-    'date',
-    'end date',
-    'invoice date',
-  ],
-  summary: [
-    'work completed',
-    'work done',
-    'job description',
-    'description',
-    'summary',
-    'job name',
-    'job title',
-    'job type',
-    'category',
-  ],
-  service: ['service', 'category', 'job category', 'job type', 'cost centre', 'cost center'],
-  status: ['status', 'job status', 'stage', 'job stage'],
-} as const;
+interface Part {
+  /** What a heading says of it, the best first. */
+  says: readonly RegExp[];
+  /** What makes the column another one. */
+  not?: RegExp;
+}
 
-export type JobPart = keyof typeof HEADINGS;
+/** Under these stands who somebody is, how to get in or what was paid. */
+const PRIVATE =
+  'intern|access|driver|private|personal|office|staff|entry|key|gate|customer|client|contact|deliver|payment|billing|bank|credit';
+const NO_WORK = new RegExp(
+  `${PRIVATE}|date|time|by$|status|vehicle|address|site|property|code|note|comment|remark`,
+);
+
+/** A job isn't done on any of these days. */
+const NOT_DONE =
+  'creat|due|request|quot|estimat|booked|receiv|open|enter|logged|raised|report|updat|modif|sent|birth|expir|paid|payment|next|follow|warrant|since|by$|status|note';
+
+/** What is read of a job. Some headings are written without blanks, as "DATECOMPLETED" is, so pieces of words count. */
+const PARTS = {
+  date: {
+    says: [
+      /complet|finish|done|resolved/,
+      /(job|service|svc|visit|work|appointment|appt|move).*date|date of/,
+      /^(date|when|day)$|\bend\b/,
+      /date(?!.*invoice)(?<!invoice.*)/,
+      /date/,
+    ],
+    not: new RegExp(`${NOT_DONE}|start|schedul`),
+  },
+  /** Whatever else has days in it, such as "Start time" or "Visit". */
+  day: { says: [/start|schedul/, /^/], not: new RegExp(NOT_DONE) },
+  suburb: { says: [/suburb|locality|town(?!house)/, /city/], not: /code/ },
+  address: { says: [/address|street|property|^(job )?site$/], not: /mail|\bip\b|web/ },
+  /** A suburb, perhaps with its street. */
+  place: { says: [/^(job |service )?(where|location|area)$/] },
+  postcode: { says: [/post(al)? ?code|pcode|zip/] },
+  status: { says: [/status|stage/], not: /bill|invoice|payment|quote|mail|sms|customer|client|date/ },
+  /** Perhaps only "Yes" or "No". */
+  isDone: { says: [/complet|finish|done/] },
+  description: {
+    says: [
+      /(work|job|task|service)s? ?(complet|done|perform|carried|undertaken)|(did|done)$|resolution/,
+      /descri|detail|memo|summary|particular|scope/,
+      /^(job|work|task)s?$/,
+    ],
+    not: NO_WORK,
+  },
+  notes: { says: [/note|comment|remark/], not: new RegExp(PRIVATE) },
+  title: {
+    says: [
+      /(job|task|service) ?(name|title)/,
+      /(job|task|service|work|move) ?type/,
+      /categor/,
+      /^(service|item|title)s?$/,
+    ],
+    not: NO_WORK,
+  },
+  service: {
+    says: [/^(product )?services?( name)?$/, /categor/, /(job|task|service|work|move) ?type/, /cost cent/],
+    not: NO_WORK,
+  },
+  customer: {
+    says: [
+      /customer|client|contact|name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|(bill|invoice) to|requested by|^who$|^pet$/,
+    ],
+    not: /\b(service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/,
+  },
+  personal: { says: [/phone|mobile|fax|mail|address|street|billing/] },
+} satisfies Readonly<Record<string, Part>>;
+
+export type JobPart = keyof typeof PARTS;
+/** The columns in which each part of a job may stand, the best first. */
+export type JobColumns = Record<JobPart, number[]>;
+
+const PLACES = ['suburb', 'address', 'place', 'postcode'] as const;
+/** Where the bill goes, or the furniture. */
+const ELSEWHERE =
+  /bill|invoice|postal ?address|mailing|^po ?(address|city|region|postal)|office|customer|client|company|deliver|drop ?off|destination/;
 
 export function headingsOf(row: readonly string[]): string[] {
   return row.map((heading) =>
@@ -62,28 +111,52 @@ export function headingsOf(row: readonly string[]): string[] {
 export function formatOf(headings: readonly string[]): JobHistoryFormat {
   const scores = TELLING.map(([format, telling]) => ({
     format,
-    score: telling.filter(isIn(headings)).length,
+    score: telling.filter((heading) => headings.includes(heading)).length,
   }));
   const best = scores.reduce((most, next) => (next.score > most.score ? next : most));
   return best.score > 0 ? best.format : 'generic';
 }
 
-/** Whether there are columns enough to make jobs of the rows. */
-export function describeJobs(headings: readonly string[]): boolean {
-  const has = (part: JobPart) => HEADINGS[part].some(isIn(headings));
-  return (has('locality') || has('address')) && has('date') && has('summary');
-}
+/** Finds the columns that make jobs of the rows, or says which are missing. */
+export function columnsOf(headings: readonly string[], rows: readonly string[][]): JobColumns {
+  const columns = Object.fromEntries(
+    Object.entries<Part>(PARTS).map(([part, { says, not }]) => {
+      const ranks = headings.map((heading) =>
+        not?.test(heading) ? -1 : says.findIndex((each) => each.test(heading)),
+      );
+      const found = [...ranks.keys()].filter((column) => ranks[column]! >= 0);
+      return [part, found.sort((a, b) => ranks[a]! - ranks[b]!)];
+    }),
+  ) as JobColumns;
+  const holds = (what: (text: string) => unknown) => (column: number) =>
+    rows.some((row) => what(row[column] ?? ''));
+  const hasDays = holds((text) => writtenDay(text) ?? writtenDay(text, true));
+  // "Job #" says nothing but a number.
+  const hasWords = holds((text) => /\p{L}{3}/u.test(text));
+  const best = (...parts: JobPart[]) =>
+    parts.map((part) => columns[part]).find(({ length }) => length > 0) ?? [];
 
-/** A part of a job from the best column that has something in it; empty when none has. */
-export function partOf(row: ReadonlyMap<string, string>, part: JobPart): string {
-  return HEADINGS[part].map((heading) => row.get(heading)).find(Boolean) ?? '';
-}
+  columns.date = columns.date.filter(hasDays);
+  if (columns.date.length === 0) columns.date = columns.day.filter(hasDays);
+  const isOwn = (column: number) => !ELSEWHERE.test(headings[column]!);
+  if ([columns.suburb, columns.address, columns.place].flat().some(isOwn)) {
+    for (const part of PLACES) columns[part] = columns[part].filter(isOwn);
+  }
+  columns.description = columns.description.filter(hasWords);
+  // Notes tell more of people than of the work.
+  columns.description = [...best('description', 'notes'), ...columns.title];
+  const isWork = (column: number) => columns.description.includes(column);
+  columns.customer = columns.customer.filter((column) => !isWork(column));
+  columns.personal = [...new Set([...columns.customer, ...columns.personal])].filter(
+    (column) => !isWork(column),
+  );
 
-/** Whether the column can become the job's description, whatever its heading sounds like. */
-export function isSummary(heading: string): boolean {
-  return HEADINGS.summary.some((each) => each === heading);
-}
-
-function isIn(headings: readonly string[]): (heading: string) => boolean {
-  return (heading) => headings.includes(heading);
+  const missing = [
+    columns.date.length === 0 && 'No column says when a job was done: call it “Date completed”.',
+    best('suburb', 'address', 'place').length === 0 &&
+      'No column says where a job was done: call it “Suburb”.',
+    columns.description.length === 0 && 'No column says what was done: call it “Description”.',
+  ].filter(Boolean);
+  if (missing.length > 0) throw new AppError('invalid_input', missing.join(' '), { field: 'csvText' });
+  return columns;
 }

@@ -46,7 +46,8 @@ test.each([
   expect(suburbIn(text)).toEqual(locality && { locality, postcode });
 });
 
-test('an address without its state names no suburb for certain', () => {
+test('an address without its street or state names no suburb for certain', () => {
   expect(suburbOf('12 Quarry Rd\nFremantle WA 6160')).toEqual({ locality: 'Fremantle', postcode: '6160' });
+  expect(suburbOf('12 Quarry Rd, Fremantle')).toEqual({ locality: 'Fremantle', postcode: '' });
   expect(suburbOf('Somewhere up north')).toBeNull();
 });

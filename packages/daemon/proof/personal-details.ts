@@ -52,7 +52,7 @@ export function withoutPersonalDetails(
 
 /** The suburb and postcode of an address; null when they can't be told apart from the rest. */
 export function suburbOf(address: string): { locality: string; postcode: string } | null {
-  return STATE.test(inOneLine(address)) ? suburbIn(address) : null;
+  return STATE.test(inOneLine(address)) || STREET.test(address) ? suburbIn(address) : null;
 }
 
 /** The same of a text that names a suburb, perhaps with its street. */

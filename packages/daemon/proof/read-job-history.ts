@@ -3,10 +3,12 @@ import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import { AppError } from '#shared/errors/app-error.ts';
+import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
+import { earlierDigest } from './earlier-imports.ts';
+import { harmlessWords } from './harmless-words.ts';
 import { jobDigest } from './job-digest.ts';
-import { describeJobs, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
+import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
 import { jobsOfAgents } from './proven-jobs.ts';
 
 export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
@@ -31,13 +33,9 @@ export function readJobHistory(
 ): JobHistory {
   const [first = [], ...rows] = parseCsv(csvText);
   const headings = headingsOf(first);
-  if (!describeJobs(headings)) {
-    throw new AppError(
-      'invalid_input',
-      'The first line must name the columns, among them a suburb or address, a date and a description.',
-      { field: 'csvText' },
-    );
-  }
+  const columns = columnsOf(headings, rows);
+  const dates = rows.flatMap((row) => columns.date.map((column) => row[column] ?? ''));
+  const reading = { columns, isMonthFirst: areMonthFirst(dates), isHarmless: harmlessWords() };
   const history: JobHistory = {
     detectedFormat: format === 'auto' ? formatOf(headings) : format,
     rowsParsed: rows.length,
@@ -49,7 +47,7 @@ export function readJobHistory(
     history.leftOut.set(reason, (history.leftOut.get(reason) ?? 0) + 1);
   };
 
-  const known = new Map<string, number>();
+  const known = new Map<string | null, number>();
   const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
   const ofAgents = jobsOfAgents(workspace, siteUid);
   for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
@@ -59,16 +57,19 @@ export function readJobHistory(
   // The export goes on naming what the owner doesn't want here.
   listDeletedRecords(workspace, siteUid).forEach(know);
   for (const row of rows) {
-    const { job, removed } = anonymousJob(headings, row);
+    const { job, removed } = anonymousJob(reading, row);
     history.piiFieldsStripped += removed;
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
       // Two customers can have had the same done on one day, so each earlier item stands for one row only.
-      const digest = jobDigest(job.locality, job.jobDate, job.summary);
-      const times = known.get(digest) ?? 0;
-      known.set(digest, times - 1);
-      if (times > 0) leaveOut('already imported');
+      const digests = new Set([
+        jobDigest(job.locality, job.jobDate, job.summary),
+        earlierDigest(headings, row),
+      ]);
+      const found = [...digests].filter((digest) => (known.get(digest) ?? 0) > 0);
+      for (const digest of found) known.set(digest, known.get(digest)! - 1);
+      if (found.length > 0) leaveOut('already imported');
       else history.jobs.push(job);
     }
   }

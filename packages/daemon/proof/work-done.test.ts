@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { harmlessWords } from './harmless-words.ts';
+import { workDone } from './work-done.ts';
+
+test.each([
+  // Names and whatever nobody knows go, what the work was stays.
+  [
+    '[removed]: new RCBO + 6 downlights, regrouted 36m2. 2 hrs',
+    'new RCBO + 6 downlights, regrouted 36m2. 2 hrs',
+  ],
+  ['Mr [removed] locked out, new Rinnai heater for [removed]', 'locked out'],
+  ['Supply and install Hot Water System (2 x 315 L)', 'Supply and install Hot Water System, 2 x 315 L'],
+  ['Washed the cat Biscuit n trimmed nails', 'Washed the cat n trimmed nails'],
+  ['Main replaced at [removed] New valve', 'Main replaced. New valve'],
+  // A sentence ends where it comes to speak of somebody.
+  ['[removed] had a stroke, wife pays', ''],
+  ['Tenant Josh rang, he is away. Toilet unblocked', 'Toilet unblocked'],
+  ['Jetted both ways 2hr. roller door code 8842, lock up after', 'Jetted both ways 2hr'],
+  ['Mowed edges, key under frog statue, hedge too. Bins out', 'Mowed edges. Bins out'],
+  ["Sensor light for [removed], she's deaf. Led 20w", 'Sensor light. Led 20w'],
+  ['16 Isabella. Picked 4 min, new snib', 'Picked 4 min, new snib'],
+  ['house empty til 22 jan, gate 5520', ''],
+  // The same words in a trade's mouth tell of nobody.
+  [
+    '2 stroke mower, cut 3 keys, o ring, 3 decking boards',
+    '2 stroke mower, cut 3 keys, o ring, 3 decking boards',
+  ],
+  ['ok, 2 hrs', ''],
+])('of "%s" stays "%s"', (description, summary) => {
+  expect(workDone(description, harmlessWords())).toBe(summary);
+});

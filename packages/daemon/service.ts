@@ -28,6 +28,7 @@ import type { ServiceLog } from './log/service-log.ts';
 import { lostDataDir } from './lost-data-dir.ts';
 import { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import { handlers } from './methods/handlers.ts';
+import { cleanEarlierImports } from './proof/clean-earlier-imports.ts';
 import { QueryProcesses } from './query/query-processes.ts';
 import { Mirrors } from './repositories/mirrors.ts';
 import { noteCode } from './repositories/note-code.ts';
@@ -153,7 +154,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => server.close());
   started.defer(events.listen((event) => server.tell(event)));
   started.defer(() => context.mcp.close());
-  // Before any agent is heard, which could have changed it by then.
+  // Both before any agent is heard, which would read what isn't clean yet, and could have changed the code by then.
+  cleanEarlierImports(stores.workspace, log);
   await noteCode(stores, listSites(stores.workspace));
   await context.mcp.listen((...call) => dispatcher.dispatch(...call));
   // Nothing is waited for after this: clients call at once, and a job of theirs would be taken for one that was cut short.

@@ -1,6 +1,6 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
-import { saveDeletedRecord } from '#engine/storage/workspace/deleted-records.ts';
+import { saveDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { deleteLocalProofItem, listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { deleteSiteDecision, listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
 import { deleteVerifiedFact, listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
@@ -101,7 +101,7 @@ export function deleteOwnerRecord(
   if (dryRun) return { ...result, deleted: false, activityId: null };
   const activity = joinWrites(workspace.db, () => {
     remove(workspace, id);
-    if (digest) saveDeletedRecord(workspace, siteUid, digest);
+    if (digest) saveDeletedRecords(workspace, siteUid, [digest]);
     return recordAgentActivity(workspace, {
       actorId: 'owner',
       siteUid,

@@ -11,10 +11,14 @@ export function digestOf(...says: string[]): string {
   return createHash('sha256').update(JSON.stringify(says)).digest('base64url');
 }
 
-/** Remembers what the owner deleted, so that the file it came from doesn't bring it back. */
-export function saveDeletedRecord(workspace: WorkspaceStore, siteUid: string, digest: string): void {
-  const digests = [...listDeletedRecords(workspace, siteUid), digest];
-  workspace.setMeta(DELETED_RECORDS_PREFIX + siteUid, JSON.stringify(digests));
+/** Remembers what was deleted, so that the file it came from doesn't bring it back. */
+export function saveDeletedRecords(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  digests: readonly string[],
+): void {
+  const all = [...listDeletedRecords(workspace, siteUid), ...digests];
+  workspace.setMeta(DELETED_RECORDS_PREFIX + siteUid, JSON.stringify(all));
 }
 
 /** Digests of what the deleted records said. Two that said the same are listed twice. */

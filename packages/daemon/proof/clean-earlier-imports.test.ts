@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { saveDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
+import { listLocalProofItems, upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { cleanEarlierImports } from './clean-earlier-imports.ts';
+import { jobDigest } from './job-digest.ts';
+import { readJobHistory } from './read-job-history.ts';
+
+const EXPORT = `Suburb,Date,Customer,Job Type,Work Carried Out,Description
+Perth,2026-11-08,Wilma Flint,Taps,New mixer,"Wilma rang, tap drips. New washer"
+Perth,2026-11-08,Barney Rubb,Taps,New mixer,"Barney rang, tap drips. New washer"
+Perth,2026-11-09,Wilma Flint,Drains,Jetted,"Drain blocked, key under mat"
+Perth,2026-11-10,Wilma Flint,Drains,Jetted,Wilma had a stroke
+Perth,2026-11-11,Wilma Flint,Gas,New jets,Gas for Wilma`;
+
+/** What the import made of these rows before. */
+const STORED = [
+  ['2026-11-08', '[removed] rang, tap drips. New washer'],
+  ['2026-11-08', '[removed] rang, tap drips. New washer'],
+  ['2026-11-09', 'Drain blocked, key under mat'],
+  ['2026-11-10', '[removed] had a stroke'],
+] as const;
+const DELETED = ['2026-11-11', 'Gas for [removed]'] as const;
+
+test('what was imported before is cleaned once, wholly, and comes back neither from its export nor once deleted', () => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace);
+  for (const [jobDate, summary] of STORED) {
+    upsertLocalProofItem(workspace, {
+      siteUid,
+      locality: 'Perth',
+      jobDate,
+      summary,
+      source: 'generic_csv',
+      recordedBy: 'owner',
+    });
+  }
+  upsertLocalProofItem(workspace, {
+    siteUid,
+    locality: 'Perth',
+    jobDate: '2026-11-07',
+    summary: 'For my wife',
+  });
+  saveDeletedRecords(workspace, siteUid, [jobDigest('Perth', ...DELETED)]);
+  const summaries = () => listLocalProofItems(workspace, siteUid).map(({ summary }) => summary);
+  const before = summaries();
+  const told: string[] = [];
+  const log = { info: (message: string) => told.push(message), warn() {}, error() {} };
+
+  workspace.db.exec(`CREATE TEMP TRIGGER cut_short BEFORE DELETE ON main.local_proof_items
+    BEGIN SELECT RAISE(ABORT, 'cut short'); END`);
+  expect(() => cleanEarlierImports(workspace, log)).toThrow();
+  expect(summaries()).toEqual(before);
+
+  workspace.db.exec('DROP TRIGGER cut_short');
+  cleanEarlierImports(workspace, log);
+  expect(summaries()).toEqual(['Drain blocked', 'New washer', 'New washer', 'For my wife']);
+  expect(told).toEqual(['Deleted 1 imported job that told nothing of the work.']);
+
+  const again = readJobHistory({ workspace }, { siteUid, csvText: EXPORT, today: '2026-12-31' });
+  expect(again.jobs).toEqual([]);
+});

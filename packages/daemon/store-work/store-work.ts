@@ -18,6 +18,7 @@ const LONG_READINGS: ReadonlySet<keyof Reading> = new Set([
   'siteReleases',
   'writeSiteTables',
   'countSiteSearches',
+  'readJobHistory',
 ]);
 const READERS = 2;
 /** A thread takes 20 MB, and a twentieth of a second to start again. */

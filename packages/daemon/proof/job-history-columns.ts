@@ -20,63 +20,49 @@ const TELLING: readonly (readonly [JobHistoryFormat, readonly string[]])[] = [
 ];
 
 interface Part {
-  /** What a heading says of it, the best first. */
+  /** What a heading says of it, the best first. Some are written without blanks, as "DATECOMPLETED" is. */
   says: readonly RegExp[];
   /** What makes the column another one. */
   not?: RegExp;
 }
 
 /** Under these stands who somebody is, how to get in or what was paid. */
-const PRIVATE =
-  'intern|access|driver|private|personal|office|staff|entry|key|gate|customer|client|contact|deliver|payment|billing|bank|credit';
-const NO_WORK = new RegExp(
-  `${PRIVATE}|date|time|by$|status|vehicle|address|site|property|code|note|comment|remark`,
-);
-
+const NO_WORK =
+  /intern|access|driver|private|personal|office|staff|entry|key|gate|customer|client|contact|deliver|pay|bill|bank|credit|date|time|by$|status|address|site|property|code/;
 /** A job isn't done on any of these days. */
 const NOT_DONE =
-  'creat|due|request|quot|estimat|booked|receiv|open|enter|logged|raised|report|updat|modif|sent|birth|expir|paid|payment|next|follow|warrant|since|by$|status|note';
+  /creat|due|request|quot|estimat|booked|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|birth|expir|pay|paid|next|follow|warrant|since|by$|status|note/;
 
-/** What is read of a job. Some headings are written without blanks, as "DATECOMPLETED" is, so pieces of words count. */
 const PARTS = {
   date: {
     says: [
-      /complet|finish|done|resolved/,
-      /(job|service|svc|visit|work|appointment|appt|move).*date|date of/,
-      /^(date|when|day)$|\bend\b/,
-      /date(?!.*invoice)(?<!invoice.*)/,
+      /complet|finish|done|resolved|closed/,
+      /(job|service|svc|visit|work|app(oin)?t(ment)?|move).*date/,
+      /^(?!.*invoice).*(date|when|day|\bend\b)/,
       /date/,
     ],
-    not: new RegExp(`${NOT_DONE}|start|schedul`),
+    not: new RegExp(`${NOT_DONE.source}|start|schedul`),
   },
   /** Whatever else has days in it, such as "Start time" or "Visit". */
-  day: { says: [/start|schedul/, /^/], not: new RegExp(NOT_DONE) },
-  suburb: { says: [/suburb|locality|town(?!house)/, /city/], not: /code/ },
-  address: { says: [/address|street|property|^(job )?site$/], not: /mail|\bip\b|web/ },
+  day: { says: [/^/], not: NOT_DONE },
+  suburb: { says: [/suburb|locality|town(?!house)/, /city/] },
+  address: { says: [/addr|street|property|premises|^(job )?site$/], not: /mail|\bip\b|web/ },
   /** A suburb, perhaps with its street. */
   place: { says: [/^(job |service )?(where|location|area)$/] },
   postcode: { says: [/post(al)? ?code|pcode|zip/] },
-  status: { says: [/status|stage/], not: /bill|invoice|payment|quote|mail|sms|customer|client|date/ },
+  status: { says: [/status|stage/], not: /bill|invoice|pay|quote|mail|customer|client|date/ },
   /** Perhaps only "Yes" or "No". */
   isDone: { says: [/complet|finish|done/] },
   description: {
     says: [
-      /(work|job|task|service)s? ?(complet|done|perform|carried|undertaken)|(did|done)$|resolution/,
-      /descri|detail|memo|summary|particular|scope/,
+      /(work|job|task|service)s? ?(complet|done|perform|carried|undertaken)|did|was done|resolution/,
+      /descri|detail|memo|summary|particular|scope|narrat|\baction|repair|treatment|^what$/,
       /^(job|work|task)s?$/,
     ],
-    not: NO_WORK,
+    not: new RegExp(`${NO_WORK.source}|note`),
   },
-  notes: { says: [/note|comment|remark/], not: new RegExp(PRIVATE) },
-  title: {
-    says: [
-      /(job|task|service) ?(name|title)/,
-      /(job|task|service|work|move) ?type/,
-      /categor/,
-      /^(service|item|title)s?$/,
-    ],
-    not: NO_WORK,
-  },
+  notes: { says: [/note|comment|remark/], not: NO_WORK },
+  title: { says: [/title|(job|task|service) ?name|^items?$/], not: NO_WORK },
   service: {
     says: [/^(product )?services?( name)?$/, /categor/, /(job|task|service|work|move) ?type/, /cost cent/],
     not: NO_WORK,
@@ -85,7 +71,7 @@ const PARTS = {
     says: [
       /customer|client|contact|name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|(bill|invoice) to|requested by|^who$|^pet$/,
     ],
-    not: /\b(service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/,
+    not: /service|item|product|material|suburb|city|type|categor|group|source|status/,
   },
   personal: { says: [/phone|mobile|fax|mail|address|street|billing/] },
 } satisfies Readonly<Record<string, Part>>;
@@ -97,7 +83,7 @@ export type JobColumns = Record<JobPart, number[]>;
 const PLACES = ['suburb', 'address', 'place', 'postcode'] as const;
 /** Where the bill goes, or the furniture. */
 const ELSEWHERE =
-  /bill|invoice|postal ?address|mailing|^po ?(address|city|region|postal)|office|customer|client|company|deliver|drop ?off|destination/;
+  /bill|invoice|postal ?addr|mailing|^po(?!st)|office|customer|client|company|deliver|drop ?off|destination/;
 
 export function headingsOf(row: readonly string[]): string[] {
   return row.map((heading) =>
@@ -144,7 +130,7 @@ export function columnsOf(headings: readonly string[], rows: readonly string[][]
   }
   columns.description = columns.description.filter(hasWords);
   // Notes tell more of people than of the work.
-  columns.description = [...best('description', 'notes'), ...columns.title];
+  columns.description = [...best('description', 'notes'), ...columns.title, ...columns.service];
   const isWork = (column: number) => columns.description.includes(column);
   columns.customer = columns.customer.filter((column) => !isWork(column));
   columns.personal = [...new Set([...columns.customer, ...columns.personal])].filter(

@@ -38,16 +38,19 @@ function cleanSite(workspace: WorkspaceStore, siteUid: string): number {
   if (imported.length === 0) return 0;
   const isHarmless = harmlessWords();
   const ofAgents = jobsOfAgents(workspace, siteUid);
-  const changed = imported
-    .map((item) => ({
-      item,
-      summary: workDone(item.summary, isHarmless),
-      serviceSlug: slug(workDone(item.service_slug.replaceAll('-', ' '), isHarmless)),
-    }))
-    .filter(({ item, ...now }) => now.summary !== item.summary || now.serviceSlug !== item.service_slug);
-  for (const { item, summary, serviceSlug } of changed) {
-    if (summary === '') deleteLocalProofItem(workspace, item.id);
-    else {
+  const earlier: string[] = [];
+  let deleted = 0;
+  for (const item of imported) {
+    const summary = workDone(item.summary, isHarmless);
+    const serviceSlug = slug(workDone(item.service_slug.replaceAll('-', ' '), isHarmless));
+    // What an agent recorded may come again: by that, the owner vouches for it.
+    if (summary !== item.summary && !ofAgents.has(item.id)) {
+      earlier.push(jobDigest(item.locality, item.job_date, item.summary));
+    }
+    if (summary === '') {
+      deleteLocalProofItem(workspace, item.id);
+      deleted += 1;
+    } else if (summary !== item.summary || serviceSlug !== item.service_slug) {
       upsertLocalProofItem(workspace, {
         id: item.id,
         siteUid,
@@ -62,13 +65,7 @@ function cleanSite(workspace: WorkspaceStore, siteUid: string): number {
       });
     }
   }
-  // Their exports would bring them back, as they don't read the same any more. What an agent recorded may come again: by
-  // that, the owner vouches for it.
-  const earlier = changed.filter(({ item, summary }) => summary !== item.summary && !ofAgents.has(item.id));
-  saveDeletedRecords(
-    workspace,
-    siteUid,
-    earlier.map(({ item }) => jobDigest(item.locality, item.job_date, item.summary)),
-  );
-  return changed.filter(({ summary }) => summary === '').length;
+  // Their exports would bring them back, as they don't read the same any more.
+  saveDeletedRecords(workspace, siteUid, earlier);
+  return deleted;
 }

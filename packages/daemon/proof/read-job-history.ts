@@ -5,7 +5,6 @@ import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
-import { earlierDigest } from './earlier-imports.ts';
 import { harmlessWords } from './harmless-words.ts';
 import { jobDigest } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
@@ -47,7 +46,7 @@ export function readJobHistory(
     history.leftOut.set(reason, (history.leftOut.get(reason) ?? 0) + 1);
   };
 
-  const known = new Map<string | null, number>();
+  const known = new Map<string, number>();
   const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
   const ofAgents = jobsOfAgents(workspace, siteUid);
   for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
@@ -57,17 +56,15 @@ export function readJobHistory(
   // The export goes on naming what the owner doesn't want here.
   listDeletedRecords(workspace, siteUid).forEach(know);
   for (const row of rows) {
-    const { job, removed } = anonymousJob(reading, row);
+    const { job, removed, earlierSummaries } = anonymousJob(reading, row);
     history.piiFieldsStripped += removed;
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
       // Two customers can have had the same done on one day, so each earlier item stands for one row only.
-      const digests = new Set([
-        jobDigest(job.locality, job.jobDate, job.summary),
-        earlierDigest(headings, row),
-      ]);
-      const found = [...digests].filter((digest) => (known.get(digest) ?? 0) > 0);
+      const summaries = new Set([job.summary, ...earlierSummaries]);
+      const digests = [...summaries].map((summary) => jobDigest(job.locality, job.jobDate, summary));
+      const found = digests.filter((digest) => (known.get(digest) ?? 0) > 0);
       for (const digest of found) known.set(digest, known.get(digest)! - 1);
       if (found.length > 0) leaveOut('already imported');
       else history.jobs.push(job);

@@ -20,6 +20,8 @@ test.each([
   ["Sensor light for [removed], she's deaf. Led 20w", 'Sensor light. Led 20w'],
   ['16 Isabella. Picked 4 min, new snib', 'Picked 4 min, new snib'],
   ['house empty til 22 jan, gate 5520', ''],
+  ["New tap in home office, he'll pay Friday, 2 hrs", 'New tap in home office'],
+  ['Broke hip, lift chair, PIN 2580', ''],
   // The same words in a trade's mouth tell of nobody.
   [
     '2 stroke mower, cut 3 keys, o ring, 3 decking boards',

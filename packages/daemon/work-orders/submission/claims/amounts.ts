@@ -1,6 +1,5 @@
 import type { FactText } from './fact-texts.ts';
-import { byPlace, said } from './number-kinds.ts';
-import type { Said } from './phrases.ts';
+import { findSaid, type Said } from './said.ts';
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
 const AMOUNTS = new RegExp(AMOUNT, 'gi');
@@ -39,14 +38,14 @@ const TIMES: Readonly<Record<string, number>> = {
 export function amountsOn(text: string): Said[] {
   return [PRICE, PRICE_IN_DATA]
     .flatMap((pattern) =>
-      said(text, pattern, (found, before) => {
+      findSaid(text, pattern, (found, before) => {
         const [next] = /^.{0,10}/.exec(text.slice(found.index))!;
         const isPlace = /^\$\d$/.test(found[0]) && FILLED_IN.test(before + next);
         return isPlace ? null : amountOf(found);
       }),
     )
     .concat(noFees(text))
-    .sort(byPlace);
+    .sort((one, other) => one.start - other.start);
 }
 
 /** Those that a fact states. */
@@ -55,21 +54,22 @@ export function amountsIn({ key, label, text }: FactText): Said[] {
   if (none.length > 0) return none;
   // "Free in business hours, $180 after hours" is held against its amount.
   const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
-  if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1) return said(text, free, () => '0');
+  if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
+    return findSaid(text, free, () => '0');
   const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
   const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
-  return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
+  return findSaid(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
 }
 
 /** What may be amounts too: owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}. */
 export function amountsGuessedIn({ key, text }: FactText): Said[] {
   if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
-  return said(text, BARE_PRICE, amountOf);
+  return findSaid(text, BARE_PRICE, amountOf);
 }
 
 /** "No" is the amount, and "call-out fee" what it is for. */
 function noFees(text: string): Said[] {
-  return said(text, NO_CALLOUT_FEE, () => '0').map((fee) => {
+  return findSaid(text, NO_CALLOUT_FEE, () => '0').map((fee) => {
     return { ...fee, end: fee.start + fee.extracted.indexOf(' ') };
   });
 }

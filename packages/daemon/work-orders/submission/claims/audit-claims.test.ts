@@ -782,6 +782,38 @@ test.each([
     x Registered for GST, ABN 51 824 753 557
     x Our call-out fee is $120.`,
   ],
+  [
+    {
+      ...{
+        airport: '$55 one way, $100 return',
+        punctures: '$25',
+        basic_service: '$79',
+        gates: 'single $350, double $780',
+      },
+      ...{
+        'shed 1.5 x 2m': '$85',
+        price_60: '$95',
+        visits: '5 visits $110',
+        kids: '$30 under 12, min charge $45',
+      },
+    },
+    `+ Airport: $55 one way, $100 return
+    + Punctures $25, basic service $79
+    + Gates: single $350, double $780
+    + <td>Shed 1.5 x 2m</td><td>$85</td>
+    + 60 minutes: $95
+    + <li><span>Visits: pack of 5</span><span>5 visits $110</span></li>
+    + { name: 'Basic service', price: 79, priceLabel: '$79' }
+    + <h3>Kids</h3><p>$30 under 12, minimum charge $45</p>
+    + <h3>Punctures</h3><p><span>$</span><span>25</span></p>
+    + <table><tr><td>Punctures</td><td>from $25 a visit</td></tr><tr><td>Basic service</td><td>$79</td></tr></table>
+    + <!-- wp:heading {"level":3} -->\\n<h3>Punctures</h3>\\n<!-- /wp:heading -->\\n<!-- wp:paragraph -->\\n<p>$25</p>
+    + <!-- wp:my/price {"title":"Punctures","text":"$25"} /-->
+    - Punctures $79, wheel true $25
+    - { name: 'Wheel true', price: 79, priceLabel: '$79' }
+    - <table><tr><td>Wheel true</td><td>from $25 a visit</td></tr><tr><td>Tubes</td><td>$79</td></tr></table>
+    - <!-- wp:my/price {"title":"Wheel true","text":"$25"} /-->`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -1135,6 +1167,27 @@ test.each([
   ]);
 });
 
+test('a price that the page says again may be called by what the page is about, and by nothing that no fact has', () => {
+  const facts = { single_storey: '$165', double_storey: '$240', call_out_fee: '$95' };
+  const page = (about: string, price: string) => `# ${about} in Perth
+
+    ${about} from ${price}. We do ${about.toLowerCase()} all year.
+
+    ## What does ${about.toLowerCase()} cost?
+
+    It costs ${price}.
+
+    - Single storey: $165
+    - Double storey: $240
+    - Call-out fee: $95`;
+  const doubts = (about: string, price: string) =>
+    auditClaims([{ added: page(about, price), removed: '' }], { ...grounds, facts }).findings.filter(
+      ({ status }) => status !== 'verified',
+    );
+  expect(doubts('Single storey gutter cleaning', '$165')).toEqual([]);
+  expect(doubts('LED lights', '$95')).toMatchObject([{ extracted: '$95', status: 'unverified' }]);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
@@ -1243,9 +1296,9 @@ test('what only an unconfirmed fact says is told as such', async () => {
 });
 
 test('a confirmed fact that only fits better beside an unconfirmed one isn’t called unconfirmed', () => {
-  const facts = { breakfast: 'Big brekkie $26, bacon and egg roll $13.50' };
-  const unconfirmed = { catering_per_head: 'working lunch $22' };
-  const added = 'Breakfast and lunches from $26 a head.';
+  const facts = { written_report: '$60 with a sweep, $150 on its own' };
+  const unconfirmed = { open_fire_sweep: '$195' };
+  const added = 'Only want the report? It’s $150 without a sweep.';
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts, unconfirmed });
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: null }]);
 });

@@ -8,8 +8,8 @@ import { numberAuditor } from './number-auditor.ts';
 import { NUMBER_KINDS } from './number-kinds.ts';
 import { type Page, pageOf } from './page.ts';
 import { pageLines } from './page-lines.ts';
-import type { Said } from './phrases.ts';
 import { PRICE_AUDITOR } from './price-auditor.ts';
+import type { Said } from './said.ts';
 import { suburbAuditor } from './suburb-auditor.ts';
 
 /** A file that a change touches. Of a long one, only what is near a changed line. */

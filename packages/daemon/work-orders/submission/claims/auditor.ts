@@ -2,7 +2,7 @@ import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { Page } from './page.ts';
-import type { Said } from './phrases.ts';
+import type { Said } from './said.ts';
 
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
@@ -35,6 +35,13 @@ export function contradictedBy({ factKey, text }: { factKey: string; text: strin
 /** The owner reads the detail behind “No verified fact backs …”. */
 export function doubted(detail = ''): Judgement {
   return { status: 'unverified', matchedFactKey: null, detail };
+}
+
+/** A fact may have the value and still speak of something else. */
+export function doubtedDespite(fact: { factKey: string } | undefined): Judgement {
+  return doubted(
+    fact && `The number is that of the verified fact “${fact.factKey}”, which may speak of something else.`,
+  );
 }
 
 /**

@@ -58,7 +58,7 @@ function readable(key: string): string {
   return (
     key
       .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
-      .replaceAll(/[^A-Za-z\d]+/g, ' ')
+      .replaceAll(/(?:(?!(?<=\d)\.\d)[^A-Za-z\d])+/g, ' ')
       // A key has no other way to write "6.6kW" or "2.5 hours".
       .replaceAll(/(?<=\b\d) (?=\d(?:[a-z]| (?:hours?|hrs?|k?[gmw]|metres?|litres?)\b))/gi, '.')
       .toLowerCase()

@@ -1,6 +1,6 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { Auditor } from './auditor.ts';
-import type { Said } from './phrases.ts';
+import type { Said } from './said.ts';
 
 /**
  * The fact that would back a claim, if one can. Whether it does is tried out, since the same rule will judge it. Saving a
@@ -21,11 +21,12 @@ export function factToSave<Claim extends Said, Saved>(
   return { key, words };
 }
 
-/** Tells of a claim that nothing backs, and what to do about it. */
+/** Tells of a claim that nothing backs, and what to do about it. If a fact has its value, the detail names that. */
 export function doubtInWords(claimed: string, detail: string, factKey: string | undefined): string {
+  const otherwise = detail ? 'called what that fact calls it' : 'put in other words';
   const advice = factKey
     ? `If it is true, save these words under the fact key “${factKey}”.`
-    : 'Have it put in other words, or taken out.';
+    : `Have it ${otherwise}, or taken out.`;
   return [`No verified fact backs “${claimed}”.`, detail, advice].filter(Boolean).join(' ');
 }
 

@@ -1,5 +1,5 @@
 import type { Auditor } from './auditor.ts';
-import type { Said } from './phrases.ts';
+import type { Said } from './said.ts';
 
 /** Long lists have the same price thousands of times. */
 const MOST_COMPARED = 200;

@@ -1,5 +1,5 @@
 import type { FactValues } from '../../facts-for-claims.ts';
-import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
+import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import type { NumberKind } from './number-kinds.ts';
@@ -114,21 +114,17 @@ function judgeNumber({ category }: NumberKind, claim: Claim, statements: readonl
     (one, other) => inCommon(words, other) - inCommon(words, one) || one.words.size - other.words.size,
   );
   const says = (fact: Statement) => isSame(fact.value, value);
-  const same = byName.find(says);
+  const match = byName.find(says);
   const others = byName.filter((fact) => !says(fact));
   const isRight = category === 'warranty' ? isTermOf : isNumberOf;
   // The letters of "EC 10234" say nothing of what it is for.
   const said = words.difference(wordSet(value.replace(/\d.*/, '')));
-  if (same && isRight(said, same, others[0])) return backedBy(same.factKey);
+  if (match && isRight(said, match, others[0])) return backedBy(match.factKey);
   // Many things are under warranty for as long. But another fact's number may only stand in the wrong column.
-  const isNamedBetter = category === 'warranty' && inCommon(words, others[0]) > inCommon(words, same);
-  const meant = !same || isNamedBetter ? meantBy(claim, others) : undefined;
+  const isNamedBetter = category === 'warranty' && inCommon(words, others[0]) > inCommon(words, match);
+  const meant = !match || isNamedBetter ? meantBy(claim, others) : undefined;
   if (meant) return contradictedBy(meant);
-  return doubted(
-    same
-      ? `The number is that of the verified fact “${same.factKey}”, which may speak of something else.`
-      : '',
-  );
+  return doubtedDespite(match);
 }
 
 function inCommon(words: ReadonlySet<string>, fact?: Statement): number {

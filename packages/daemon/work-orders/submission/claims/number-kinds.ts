@@ -1,6 +1,6 @@
 import { validateAbn } from '../../../facts/validate-abn.ts';
 import type { FactText } from './fact-texts.ts';
-import type { Said } from './phrases.ts';
+import { findSaid, type Said } from './said.ts';
 import { NUMBERS, wordSet } from './words.ts';
 
 /** Business facts of one kind, which a page may only state as they are. */
@@ -80,12 +80,12 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
     category: 'abn',
     factKey: 'abn',
     find: (text) =>
-      said(text, ABN, ([number], before) => {
+      findSaid(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
         // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
         return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
       }),
-    stated: ({ text }) => said(text, ABN, ([number]) => digitsOf(number)),
+    stated: ({ text }) => findSaid(text, ABN, ([number]) => digitsOf(number)),
     common: wordSet(
       'abn business reg registration registered number company pty ltd limited trading tax gst',
     ),
@@ -93,9 +93,9 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   {
     category: 'phone',
     factKey: 'phone',
-    find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
+    find: (text) => findSaid(text, PHONE, ([number]) => phoneOf(number)),
     stated: ({ key, text }) =>
-      said(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
+      findSaid(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
     common:
       wordSet(`phone telephone tel ph call ring number primary main business office contact landline line talk speak
   chat book enquire enquiry quote free obligation help question hour day week urgent ready display raw formatted
@@ -104,10 +104,10 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   {
     category: 'licence',
     factKey: 'licence',
-    find: (text) => said(text, LICENCE, ({ groups }) => lettersOf(groups!.number!)),
+    find: (text) => findSaid(text, LICENCE, ({ groups }) => lettersOf(groups!.number!)),
     stated: (fact) =>
       speaksOf(LICENCE_WORD, KEY_OF_NUMBER, fact)
-        ? said(fact.text, new RegExp(`\\b${LICENCE_NUMBER}`, 'gi'), ([number]) => lettersOf(number))
+        ? findSaid(fact.text, new RegExp(`\\b${LICENCE_NUMBER}`, 'gi'), ([number]) => lettersOf(number))
         : [],
     common: wordSet(
       'licence license lic number no trade contractor registration registered accreditation insured fully abn phone call',
@@ -116,12 +116,12 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   {
     category: 'warranty',
     factKey: 'warranty',
-    find: (text) => said(text, WARRANTY, ([written]) => termOf(written)),
+    find: (text) => findSaid(text, WARRANTY, ([written]) => termOf(written)),
     stated(fact) {
       if (!speaksOf(WARRANTY_WORD, KEY_OF_TERM, fact)) return [];
       // { "warranty_years": 7 }
       const [unit = ''] = /\b(?:year|month|day)s?\b/.exec(fact.key) ?? [];
-      return said(`${fact.text} ${unit}`, new RegExp(DURATION, 'gi'), ([written]) => termOf(written));
+      return findSaid(`${fact.text} ${unit}`, new RegExp(DURATION, 'gi'), ([written]) => termOf(written));
     },
     common: wordSet(
       'warranty warranted guarantee year month day lifetime term cover covered coverage back written km',
@@ -129,25 +129,8 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   },
 ];
 
-export function said(
-  text: string,
-  pattern: RegExp,
-  toValue: (found: RegExpExecArray, before: string) => string | null,
-): Said[] {
-  return [...text.matchAll(pattern)].flatMap((found) => {
-    const { index: start, 0: written } = found;
-    const value = toValue(found, text.slice(Math.max(start - 80, 0), start));
-    if (value === null) return [];
-    return { extracted: written.replaceAll(/\s+/g, ' ').trim(), value, start, end: start + written.length };
-  });
-}
-
 function speaksOf(word: string, keyOfValue: RegExp, { key, label, text }: FactText): boolean {
   return new RegExp(word, 'i').test(`${key} ${keyOfValue.test(key) ? label : ''} ${text}`);
-}
-
-export function byPlace(a: Said, b: Said): number {
-  return a.start - b.start;
 }
 
 function digitsOf(text: string): string {

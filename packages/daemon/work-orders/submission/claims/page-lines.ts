@@ -11,9 +11,9 @@ export interface PageLine {
   heads: readonly [row: string, column: string];
 }
 
-/** What a reader never sees. Editors of blocks keep what a page shows in comments of their own. */
+/** What a reader never sees. Some blocks of WordPress keep what they show in a comment, others have it behind theirs. */
 const HIDDEN = [
-  [/<!--(?! wp:\S+ \{).*?-->/gs, '-->'],
+  [/<!--(?! wp:\S+ \{[^<>]*(?:\$\d|"price":|\/--)).*?-->/gs, '-->'],
   [/<style\b.*?<\/style>/gs, '</style>'],
 ] as const;
 /** What only a browser or a program reads. */
@@ -21,9 +21,9 @@ const FOR_PROGRAMS = [
   // The tags that a picture is drawn with.
   /<\/?(?:svg|g|path|circle|ellipse|line|mask|poly\w+|rect|stop|symbol|use)\b[^<>]*>/g,
   // Attributes, also such as onClick={() => call({ now: true })}.
-  /\s(?:aria-(?!label=|description=)\w+|charset|class|className|for|height|htmlFor|id|key|lang|loading|rel|role|scope|slot|src|srcset|style|target|type|width|xmlns|on[A-Z]\w*|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{(?:[^{}]|\{[^{}]*\}){0,2000}\}|[^\s"'{}<>]+)/g,
+  /\s(?:align|aria-(?!label=|description=)\w+|charset|class|className|for|height|htmlFor|id|item(?:prop|ref|scope|type)|key|lang|loading|rel|role|scope|slot|src|srcset|style|target|type|valign|width|xmlns|on[A-Z]\w*|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{(?:[^{}]|\{[^{}]*\}){0,2000}\}|[^\s"'{}<>]+)/g,
   // Of a link, the number that it calls is told.
-  /\shref=(?:"[^"\d]*"|'[^'\d]*'|[^\s"'{}<>\d]+(?=[\s>]))/g,
+  /\s(?:href|to)=(?:"[^"\d]*"|'[^'\d]*'|[^\s"'{}<>\d]+(?=[\s>]))/g,
   // What a program returns is no tax return.
   /^[ \t]*return(?= ?[<([{"'`])/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
@@ -39,22 +39,23 @@ const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
+/** A tag with its attributes, but for those that hold data: that is read like any other. */
+const TAG = String.raw`<(?<closing>\/?)(?<tag>[a-z][\w.:-]*)(?<attributes>(?:\s+[^\s"'{}<>=/]+(?:\s?=\s?(?:"[^"]*"|'[^']*'|\{[^{}<>\n]*\}|[^\s"'{}<>]+))?){0,100})(?:\s*\/?>)?`;
+/** A link or picture of Markdown, and the mark of a note. */
+const LINK = String.raw`!?\[(?<link>[^[\]{}>$\n]*)\]\((?<address>[^()\s]*)\)|\[\^[^[\]\n]*\]`;
+/** What a line of Markdown begins with, or of a template without brackets, as in "h3.name Dog wash". */
+const ITEM = String.raw`(?:[-*+]|\d{1,3}[.)]) `;
+const TITLE = '#{1,6} |%?h[1-6](?=[ .#])';
+const ROW = String.raw`\|(?=[^\n]*\|)`;
+const ELEMENT = String.raw`(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+(?= ))`;
+/** With the name of a field, if one comes next. */
+const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*[ \t]*(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
+/** A comma that ends a field, and none in a sentence or a number. */
+const COMMA = String.raw`,(?=\s*(?:["'\`{[]|[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w$])|[^\s\d])`;
+const BRACKET = String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`;
+
 /** What sets texts apart. A file is read as texts with such signs between them, and each widens the gap. */
-const SIGN = new RegExp(
-  [
-    // A tag with its attributes, but for those that hold data: that is read like any other.
-    String.raw`<(?<closing>\/?)(?<tag>[a-z][\w.:-]*)(?<attributes>(?:\s+[^\s"'{}<>=/]+(?:\s?=\s?(?:"[^"]*"|'[^']*'|\{[^{}<>\n]*\}|[^\s"'{}<>]+))?){0,100})(?:\s*\/?>)?`,
-    // A link or picture of Markdown, and the mark of a note.
-    String.raw`!?\[(?<link>[^[\]{}>$\n]*)\]\((?<address>[^()\s]*)\)|\[\^[^[\]\n]*\]`,
-    // The end of a line, and what the next one begins with.
-    String.raw`\n(?<blank>[ \t]*\n)*[ \t]*(?<mark>(?:[-*+]|\d{1,3}[.)]) |#{1,6} |%?h[1-6](?=[ .#])|\|(?=[^\n]*\|))?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`,
-    String.raw`(?<cell>[|\t])`,
-    String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`,
-    // A comma that ends a field, and none in a sentence or a number.
-    String.raw`,(?=\s*(?:["'\`{[]|[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w$])|[^\s\d])`,
-  ].join('|'),
-  'gi',
-);
+const SIGN = new RegExp([TAG, LINK, NEW_LINE, String.raw`(?<cell>[|\t])`, BRACKET, COMMA].join('|'), 'gi');
 const SAYS_SOMETHING = /[\p{L}\d$]/u;
 /** In characters: whoever breaks lines by hand doesn't do so before. */
 const LEAST_WRAPPED = 50;
@@ -87,6 +88,8 @@ function withoutHidden(text: string): string {
 class PageReader {
   readonly lines: PageLine[] = [];
   #text = '';
+  /** How much of it stands in earlier lines of the file. */
+  #wrapped = 0;
   /** Signs since the last line. */
   #gap = 0;
   #isLabel = false;
@@ -114,19 +117,21 @@ class PageReader {
     }
   }
 
-  #readNewLine({ blank, mark, field }: Record<string, string | undefined>): void {
-    const isWrapped = this.#text.length >= LEAST_WRAPPED || (this.#isInTag && /\S/.test(this.#text));
+  #readNewLine({ blank, mark, title, row, field }: Record<string, string | undefined>): void {
+    const isLong = this.#text.length - this.#wrapped >= LEAST_WRAPPED;
+    const isWrapped = isLong || (this.#isInTag && /\S/.test(this.#text));
     if (isWrapped && !blank && !mark && !field) {
       this.write(' ');
+      this.#wrapped = this.#text.length;
       return;
     }
     this.endLine(1 + Number(blank !== undefined) + Number(mark !== undefined));
     if (blank) this.#endTable();
-    if (mark === '|') {
+    if (row) {
       this.#beginRow();
       this.#cell = 1;
     }
-    if (mark && /[#h]/.test(mark)) this.#isLabel = true;
+    if (title) this.#isLabel = true;
   }
 
   #readTag(written: string, isClosing: boolean, attributes: string): void {
@@ -152,8 +157,12 @@ class PageReader {
   write(text: string): void {
     if (/\S/.test(text) && this.#tags > 0) {
       if (this.#tags > 1 && /\S/.test(this.#text) && /^\s*[A-Z$]/.test(text)) this.endLine(0);
-      // A browser joins "$", "6" and "9", but "Call-out" and "$120" are two words.
-      else if ((this.#tags > 1 && !/^[\d.,]/.test(text)) || text.startsWith('$')) this.#text += ' ';
+      // "$", "6" and "9" are one price, but "Pack of 5" and "5 visits" or "Call-out" and "$120" say two things.
+      else if (
+        (this.#tags > 1 && !/\$[\d.,]*\n\d|\n[.,]/.test(`${this.#text}\n${text}`)) ||
+        text.startsWith('$')
+      )
+        this.#text += ' ';
       this.#tags = 0;
     }
     this.#text += text;
@@ -162,6 +171,7 @@ class PageReader {
   endLine(signs = 1): void {
     const text = readable(this.#text);
     this.#text = '';
+    this.#wrapped = 0;
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
     if (label !== text) this.#isLabel = true;
@@ -189,7 +199,9 @@ class PageReader {
   }
 
   #beginRow(): void {
-    if (this.#columns.length === 0) this.#columns = this.#cells;
+    // A row with a price names no columns: "Oven clean | from $60 a visit".
+    if (this.#columns.length === 0)
+      this.#columns = /\$\s?\d/.test(this.#cells.join(' ')) ? [''] : this.#cells;
     this.#cells = [];
     this.#cell = 0;
   }

@@ -1,17 +1,8 @@
 import type { Page } from './page.ts';
 import type { PageLine } from './page-lines.ts';
+import type { Said } from './said.ts';
 
-/** Something that a text says, where it stands. */
-export interface Said {
-  /** As it is written. */
-  extracted: string;
-  /** One spelling for the same, however it is written. */
-  value: string;
-  start: number;
-  end: number;
-}
-
-/** The same with the words that belong to it: those that stand nearer to it than to another one. */
+/** What a text says, with the words that belong to it: those that stand nearer to it than to another one. */
 export interface Phrase extends Said {
   /** Its part of a sentence or line, as far as it stands before it, and behind it. */
   before: string;
@@ -60,8 +51,8 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
-    const own = `${before}$${behind}`;
-    const isNamed = speaks(own);
+    const part = `${before}$${behind}`;
+    const isNamed = speaks(part) || (isFurther && canName(part));
     const last = phrases.at(-1);
     const question = isFurther ? last!.question : sentenceBefore(text, from, refersBack && !isNamed);
     let labels: readonly string[] = [];
@@ -69,8 +60,15 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     // "Men" may stand below "Cut", and again below "Colour".
     if (isNamed) around = question ? [] : [places[at]!.heading];
     else if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-    else if (question) labels = canName(question.endsWith('?') ? before : own) ? [] : [question];
-    else ({ labels, around } = namesIn(lines, places[at]!, places[at + 1]?.first ?? lines.length, canName));
+    else if (question) labels = canName(question.endsWith('?') ? before : part) ? [] : [question];
+    else
+      ({ labels, around } = namesIn(
+        lines,
+        places[at]!,
+        places[at + 1]?.first ?? lines.length,
+        canName,
+        canName(before),
+      ));
     phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }
   return phrases;
@@ -117,9 +115,9 @@ function partsOf(text: string, said: readonly Said[], { canName }: Naming): Part
   let areNamesFirst = true;
   for (const [at, { start, end }] of said.entries()) {
     const lead = text.slice(Math.max(start - LONGEST, 0), start);
-    const own = lead.split(ENDS).at(-1)!;
+    const before = lead.split(ENDS).at(-1)!;
     const [rest] = text.slice(end, end + LONGEST).split(ENDS, 1) as [string];
-    const part = { from: start - own.length, to: end + rest.length, isFurther: false };
+    const part = { from: start - before.length, to: end + rest.length, isFurther: false };
     const last = said[at - 1];
     if (last && last.end > part.from) {
       part.from = last.end + cutOf(text.slice(last.end, start), areNamesFirst);
@@ -127,7 +125,7 @@ function partsOf(text: string, said: readonly Said[], { canName }: Naming): Part
       parts.at(-1)!.to = part.from;
     } else {
       // "$85 new clients $95" ends with one.
-      areNamesFirst = canName(own) || /\d\W*$/.test(rest);
+      areNamesFirst = canName(before) || /\d\W*$/.test(rest);
     }
     parts.push(part);
   }
@@ -146,27 +144,38 @@ function cutOf(between: string, areNamesFirst: boolean): number {
   return areNamesFirst ? 0 : between.length;
 }
 
-/**
- * By so many more signs a heading is set apart than other words, where these are the name, as templates often mark none. Two
- * boxes open and close with four.
- */
+/** By so many more signs a heading can be set apart than other words and still be the name. Two boxes open and close with four. */
 const FAR = 4;
 
 /**
- * What may name something that stands alone in its line, the likeliest first: the heading above, and lines that stand nearer
- * than that. How near one is, the widest gap on the way tells.
+ * What may name something that stands in a line of its own, the likeliest first: the heading, and lines that are nearer. To what
+ * has a name already, only a heading adds.
  */
 function namesIn(
   lines: readonly PageLine[],
-  { line: place, first }: Place,
+  place: Place,
   end: number,
   canName: Naming['canName'],
+  hasName: boolean,
 ): Pick<Phrase, 'labels' | 'around'> {
-  const [row, column] = lines[place]!.heads;
+  const [row, column] = lines[place.line]!.heads;
   // In a table, both name it together. In a row of prices, the first names nothing.
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
-  const names: { text: string; isLabel: boolean; at: number; distance: number }[] = [];
+  const names = linesAround(lines, place, end).filter(({ text }) => canName(text));
+  const heading = names.find(({ isLabel }) => isLabel);
+  const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
+  const nearer = names
+    .filter(({ distance }) => !hasName && distance < limit)
+    .sort((one, other) => one.distance - other.distance || one.at - other.at);
+  const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
+  const labels = isFar ? [...nearer, heading] : [heading, ...nearer];
+  return { labels: labels.flatMap((name) => name?.text ?? []), around: names.map(({ text }) => text) };
+}
+
+/** The other lines of an entry, first those above, with the widest gap on the way to each as its distance. */
+function linesAround(lines: readonly PageLine[], { line: place, first }: Place, end: number) {
+  const around: (PageLine & { at: number; distance: number })[] = [];
   // What comes behind it belongs to it as far as all this is set apart from what comes before.
   let reach = lines[first]!.gap;
   for (const step of [-1, 1]) {
@@ -175,17 +184,9 @@ function namesIn(
       // The lower of two lines tells the gap between them.
       distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
       if (step === 1 && distance >= reach) break;
-      const { text, isLabel } = lines[at]!;
-      if (canName(text)) names.push({ text, isLabel, at, distance });
+      around.push({ ...lines[at]!, at, distance });
     }
     reach = Math.max(reach, distance);
   }
-  const heading = names.find(({ isLabel }) => isLabel);
-  const farthest = heading?.distance ?? Number.POSITIVE_INFINITY;
-  const farness = (name: (typeof names)[number]) => name.distance - (name === heading ? FAR : 0);
-  const labels = names
-    .filter((name) => name === heading || name.distance < farthest)
-    .sort((one, other) => farness(one) - farness(other) || one.at - other.at);
-  const around = names.filter(({ distance }) => distance <= farthest);
-  return { labels: labels.map(({ text }) => text), around: around.map(({ text }) => text) };
+  return around;
 }

@@ -1,10 +1,10 @@
-import { type Auditor, backedBy, contradictedBy, doubted, type Judgement } from './auditor.ts';
+import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { areOfOneSort, BUTTON, GENERAL, mayMean, wordsIn } from './price-words.ts';
-import { type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
+import { areOfOneSort, BUTTON, GENERAL, wordsIn } from './price-words.ts';
+import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
-export const PRICE_AUDITOR: Auditor<Price, SavedPrice> = {
+export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   category: 'price',
   factKey: 'prices',
   savedIn: savedPrices,
@@ -43,7 +43,7 @@ interface Fit {
  * something else than the fact, as people use their own words, as long as no other price of the page is named more like it. In
  * a list, some of these words have to be the fact's.
  */
-function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
+function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
   const ends = price.value.split('-');
   if (Number(ends[0]) < Number(ends[1])) {
     // "We clean gutters and roofs for $180 to $420" is right if both prices are.
@@ -57,26 +57,23 @@ function judgePrice(price: Price, saved: readonly SavedPrice[]): Judgement {
       undefined,
     );
   const fits = Map.groupBy(fitsOf(price, saved), ({ fact }) => isSame(price, fact));
-  const same = best(fits.get(true));
-  const other = best(
+  const match = best(fits.get(true));
+  const rival = best(
     fits.get(false)?.filter(({ fact, isTelling }) => isTelling && fact.isExtra === price.isExtra),
   );
-  if (other && (!same || isBetter(other, same, isFrom))) {
+  if (rival && (!match || isBetter(rival, match, isFrom))) {
     // What another fact has may be right for another size, or on another day.
-    if (contradicts(price, other) && (other.isWhole || !same)) return contradictedBy(other.fact);
-  } else if (same && mayName(price, same)) return backedBy(same.fact.factKey);
-  return doubted(
-    same
-      ? `The number is that of the verified fact “${same.fact.factKey}”, which may speak of something else.`
-      : '',
-  );
+    if (contradicts(price, rival) && (rival.isWhole || !match)) return contradictedBy(rival.fact);
+  } else if (match && mayName(price, match)) return backedBy(match.fact.factKey);
+  return doubtedDespite(match?.fact);
 }
 
 /**
- * How much a word tells, where one that only one fact uses tells 1. These are in proportion: a word that others stand between
- * tells half. One for any work alone decides nothing, and less does one of the fact's name that isn't said, as people may say
- * it otherwise.
+ * How much a word tells, where one in the name that only one fact uses tells 1. These are in proportion: one beside the name
+ * tells less, and one of another line half. One for any work alone decides nothing, and less does one of the fact's name that
+ * isn't said, as people may say it otherwise.
  */
+const BESIDE = 0.75;
 const FARTHER = 0.5;
 const LITTLE = 0.25;
 const UNSAID = 0.2;
@@ -97,8 +94,12 @@ function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
       const shared = fact.words.intersection(said);
       const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
-      for (const word of shared) weight += weights.get(word)! * (price.words.has(word) ? 1 : FARTHER);
-      for (const word of fact.name.difference(shared)) weight -= weights.get(word)! * UNSAID;
+      for (const word of shared)
+        weight += weights.get(word)! * (price.name.has(word) ? 1 : price.words.has(word) ? BESIDE : FARTHER);
+      const unsaid = Array.from(fact.name.difference(shared), (word) => weights.get(word)!);
+      // Having its amount makes up for one word.
+      if (weight > 0 && isSame(price, fact)) unsaid.sort((one, other) => other - one).shift();
+      for (const each of unsaid) weight -= each * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
       // Of {"services": "Consultation $92"}, the key tells nothing.
@@ -162,24 +163,18 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
   return sizes.get(unit) ?? (unit === 'minute' ? sizes.get('') : undefined);
 }
 
-/** Whether a price that nothing else is named like may be that of a fact. */
-function mayName(price: Price, { fact, isOfSize, isTelling }: Fit): boolean {
-  const { name, words, isInSentence, question } = price;
-  if (isTelling && mayMean(words, fact)) return true;
-  const isKnown = isOfSize || !name.difference(GENERAL).isDisjointFrom(fact.words);
-  const isLike = isKnown && areOfOneSort(words, fact.words);
-  return (isLike || isInSentence || question !== '') && !isTaken(price, fact);
-}
-
-/** Whoever puts a saved price on something else mostly has it on the right thing too, which is named more like the fact. */
-function isTaken(price: Price, fact: SavedPrice): boolean {
-  const inCommon = ({ words }: Price) => words.intersection(fact.words).size;
-  const own = inCommon(price);
-  return price.same.some((other) => {
-    const more = inCommon(other) - own;
-    // "Crown lengthening" for the price of a crown
-    return more > 0 || (more === 0 && !price.isInSentence && other.words.size < price.words.size);
-  });
+/** Whether a price that no other fact is named like may be that of a fact. */
+function mayName(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit): boolean {
+  const { words, name, isInSentence, question, isAgain, rare, amounts } = price;
+  const telling = words.difference(GENERAL);
+  const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);
+  // "$55 one way, $100 return" are both of one fact.
+  const isAmongIts = amounts.intersection(fact.amounts).size > 1;
+  if (isInSentence || question !== '')
+    return !isAgain || isAmongIts || isLike || isWhole || telling.size === 0;
+  if (isAgain && !isAmongIts && !rare.difference(GENERAL).isSubsetOf(fact.words)) return false;
+  const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
+  return (isOfSize || isLike || isItsOwn) && areOfOneSort(words, fact.words);
 }
 
 /** "Some charge a call-out fee of $200" may well be true, and "with the oven that makes $380" tells a sum. */

@@ -62,11 +62,6 @@ const OF_ANOTHER = wordSet(
   'after-hours weekend saturday sunday holiday emergency urgent car commercial pensioner senior',
 );
 
-/** Whether a name says nothing that the saved price isn't called too. */
-export function mayMean(said: ReadonlySet<string>, { words }: { words: ReadonlySet<string> }): boolean {
-  return said.difference(GENERAL).isSubsetOf(words) && areOfOneSort(said, words);
-}
-
 /** In a list, "a full service" is another one than "a basic service", and a car lockout is no lockout of a house. */
 export function areOfOneSort(said: ReadonlySet<string>, words: ReadonlySet<string>): boolean {
   const areAlike = (group: ReadonlySet<string>) => {

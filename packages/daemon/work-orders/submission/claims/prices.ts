@@ -3,7 +3,8 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, isOfTheState, isSentence, mayMean, REMARK, timeIn, wordsIn } from './price-words.ts';
+import { FIELD, GENERAL, isOfTheState, isSentence, REMARK, timeIn, wordsIn } from './price-words.ts';
+import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -21,8 +22,16 @@ export interface Price extends Phrase {
   isInSentence: boolean;
   /** It comes on top of another price. */
   isExtra: boolean;
-  /** Those near it with this amount. */
-  same: readonly Price[];
+  /** All amounts of its sentence, or of its fact. */
+  amounts: ReadonlySet<string>;
+}
+
+/** A price of a page. */
+export interface PagePrice extends Price {
+  /** Its amount stands elsewhere on the page too. */
+  isAgain: boolean;
+  /** Its words that few lines of the page have: what others have tells what the page is about. */
+  rare: ReadonlySet<string>;
 }
 
 /** A saved price. */
@@ -59,13 +68,14 @@ const SORTS: readonly (readonly [sort: string, told: RegExp])[] = [
 ];
 
 /** A further fact of prices is saved as "prices_2", which is no size. */
-const FURTHER = /(?<=\bprices?) \d+$/;
+const FURTHER = /(?<=\bprices) \d+$/;
 
 export function savedPrices(facts: FactValues): SavedPrice[] {
   return factTexts(facts).flatMap((fact) => {
     const sure = amountsIn(fact);
     const isGuess = sure.length === 0;
     const stated = isGuess ? amountsGuessedIn(fact) : sure;
+    const amounts = new Set(stated.map(({ value }) => value));
     const called = `${fact.key.replace(FURTHER, '')} ${fact.label}`;
     return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase) => {
       const price = priceOf(phrase, called);
@@ -73,30 +83,44 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
       const topic = wordsIn(called);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : topic.union(nameBeside(phrase));
-      return { ...price, factKey: fact.factKey, text: fact.text, name, isGuess };
+      return { ...price, factKey: fact.factKey, text: fact.text, name, amounts, isGuess };
     });
   });
 }
 
-/** In characters, and so in prices, to either side: a list is mostly shorter. */
-const LIST = 600;
-const MOST_NEAR = 50;
+/** In so many lines a word tells what the page is about. */
+const MANY_LINES = 3;
 
 /** The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. */
-export function pricesOn(page: Page, saved: readonly SavedPrice[]): Price[] {
-  const isKnown = (label: string) => {
-    const said = wordsIn(label);
-    return !said.isSubsetOf(GENERAL) && saved.some((fact) => mayMean(said, fact));
+export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
+  const isOfFact = (label: string) => {
+    const telling = wordsIn(label).difference(GENERAL);
+    return telling.size > 0 && saved.some(({ words }) => telling.isSubsetOf(words));
   };
-  const prices = phrasesOf(page, amountsOn(page.text), NAMING)
+  const prices = phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => priceOf(phrase, phrase.labels.find(isKnown) ?? phrase.labels[0] ?? ''));
-  return prices.map((price, at) => ({
-    ...price,
-    same: prices
-      .slice(Math.max(at - MOST_NEAR, 0), at + MOST_NEAR + 1)
-      .filter(({ value, start }) => value === price.value && Math.abs(start - price.start) < LIST),
-  }));
+    .map((phrase) => priceOf(phrase, phrase.labels.find(isOfFact) ?? phrase.labels[0] ?? ''));
+  if (prices.length === 0) return [];
+  const lines = new Map<string, number>();
+  for (const { text } of page.lines)
+    for (const word of wordsIn(text)) lines.set(word, (lines.get(word) ?? 0) + 1);
+  const byValue = Map.groupBy(prices, ({ value }) => value);
+  let amounts = new Set<string>();
+  return prices.map((price) => {
+    if (!price.isFurther) amounts = new Set();
+    amounts.add(price.value);
+    const rare = new Set([...price.words].filter((word) => (lines.get(word) ?? 0) < MANY_LINES));
+    return { ...price, amounts, isAgain: byValue.get(price.value)!.length > 1, rare };
+  });
+}
+
+/** The amounts that a text states. { price: 400, label: "$400" } states one. */
+function saidOnce(text: string): Said[] {
+  return amountsOn(text).filter(({ value, start }, at, all) => {
+    const last = all[at - 1];
+    const between = last?.value === value ? text.slice(last.end, start) : '';
+    return !/[:=]\W*$/.test(between) || wordsIn(between).size > 0;
+  });
 }
 
 const EXTRA =
@@ -118,7 +142,7 @@ function priceOf(phrase: Phrase, called: string): Price {
     isInSentence: isSentence(`${before}$${behind}`),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own),
-    same: [],
+    amounts: new Set(),
   };
 }
 

@@ -3,7 +3,7 @@ import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
 import { type Auditor, backedBy, doubted } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
-import type { Said } from './phrases.ts';
+import type { Said } from './said.ts';
 import {
   ALSO_OTHER_THINGS,
   isThing,

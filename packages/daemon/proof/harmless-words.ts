@@ -1,10 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
-import { dirname, join } from 'node:path';
 import nspell from 'nspell';
 import { TRADE_WORDS } from './trade-words.ts';
 
-/** Tells whether a word can stand in any description: it is everyday English or a trade's, and nobody's name alone. */
+/** Tells whether a word is everyday English or a trade's. Some are names as well, as "Grace" is. */
 export type IsHarmless = (word: string) => boolean;
 
 /** Trades write "downlight" and "showerscreen" in one. Ends that family names have too are left out. */
@@ -13,21 +11,14 @@ const THING =
 
 const AGAIN = /^re(?=.{4})/;
 
-let loaded: WeakRef<IsHarmless> | undefined;
-
-/** Loading the dictionary takes a third of a second and 20 MB, which go again once nobody needs it any more. */
+/** Loads the dictionary for the first word, which takes a third of a second and 20 MB, and lets it go with the function. */
 export function harmlessWords(): IsHarmless {
-  const words = loaded?.deref() ?? loadWords();
-  loaded = new WeakRef(words);
-  return words;
-}
-
-function loadWords(): IsHarmless {
-  const folder = dirname(createRequire(import.meta.url).resolve('dictionary-en-au'));
-  const file = (name: string) => readFileSync(join(folder, name));
-  const dictionary = nspell(file('index.aff'), file('index.dic'));
-  const isListed = (word: string) =>
-    dictionary.correct(word) || TRADE_WORDS.has(word) || TRADE_WORDS.has(word.replace(/s$/, ''));
+  let dictionary: ReturnType<typeof nspell> | undefined;
+  const file = (name: string) => readFileSync(new URL(name, import.meta.resolve('dictionary-en-au')));
+  const isListed = (word: string) => {
+    dictionary ??= nspell(file('index.aff'), file('index.dic'));
+    return dictionary.correct(word) || TRADE_WORDS.has(word.replace(/s$/, '')) || TRADE_WORDS.has(word);
+  };
   return (word) => {
     // In capitals, names would be right as well.
     const small = word.toLowerCase();

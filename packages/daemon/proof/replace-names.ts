@@ -7,7 +7,7 @@ const ORGANISATION = new Set(
    trust association body corporate bakery clinic pharmacy motel college university hospital`.split(/\s+/),
 );
 /** Titles and small words that stand beside names without being one. */
-const AROUND_NAMES = new Set('mr mrs ms miss dr prof and or the of c o attn family'.split(' '));
+const AROUND_NAMES = new Set('mr mrs ms miss dr prof and or the of no not c o attn family'.split(' '));
 /** Words in every description that are somebody's name too. */
 const EVERYDAY = new Set(
   'to an do no so my at be by as is it in on up us we go he if me am for are has had was not but all any can our out new old off'.split(

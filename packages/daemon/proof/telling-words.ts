@@ -1,48 +1,49 @@
-/**
- * Everyday words at which a description stops telling of the work. Their plurals needn't be listed. What trades write all
- * day is missing on purpose: "kids" have bathrooms, and "dead" is mostly a battery.
- */
+/** Everyday words at which a description stops telling of the work. Their plurals needn't be listed. */
 const WORDS = [
-  // People, and talking with them
-  `miss, he, him, his, she, her, they, their, me, my, who, no one, nobody, someone, somebody, anyone, everyone,
-   husband, hubby, wife, missus, spouse, partner, boyfriend, girlfriend, fiance, fiancee, ex, widow, widower,
-   divorce, divorced, marriage, separation, split up, son, daughter, mother, mum, father, dad, parent, children,
-   baby, newborn, toddler, brother, sister, uncle, aunt, aunty, cousin, niece, nephew, grandma, grandmother,
-   grandpa, grandfather, gran, nan, nanna, lady, ladies, woman, bloke, gentleman, elderly, pensioner, refugee,
-   student, friend, mate, flatmate, housemate, neighbour, next door, tenant, landlord, landlady, owner,
-   occupant, occupier, resident, agent, manager, caretaker, concierge, carer, nurse, trustee, police, ambulance,
-   ambo, rang, spoke, tell, told, ask, asked, please, pls, pay, owe, invoice, rude, grumpy, fussy, nightmare,
-   hoarder`,
-  // Getting in
-  `lockbox, lock box, key safe, password, passcode, pw, login, unlocked, let`,
-  // Absence
-  `away, asleep, sleep, sleeping, holiday, overseas, interstate, abroad, wfh, fifo, night shift, nights, lives,
-   vacant, always, never, until, till, til, weekend, monday, tuesday, wednesday, thursday, friday, saturday,
-   sunday, mon, tue, tues, wed, thu, thur, thurs, fri`,
+  // People, and talking with them. Tenants and agents are missing, as they report most faults.
+  `he, him, his, she, her, they, their, me, my, who, no one, nobody, someone, somebody, anyone, everyone, husband, hubby, wife,
+   missus, spouse, ex, boyfriend, girlfriend, fiance, fiancee, widow, widower, divorce, divorced, marriage, son, daughter,
+   mum, dad, parent, newborn, toddler, uncle, aunt, aunty, cousin, niece, nephew, grandma, grandmother, grandpa, grandfather,
+   gran, nan, nanna, lady, woman, bloke, gentleman, elderly, pensioner, refugee, friend, mate, flatmate, housemate, carer,
+   trustee, ambo, rang, spoke, tell, told, please, pls, pay, owe, invoice, rude, grumpy, fussy, nightmare, hoarder`,
+  // Getting in, and absence
+  `passcode, pw, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, night shift, nights, lives`,
   // Health and trouble
-  `sick, unwell, ill, illness, injury, injured, hospital, hosp, hospice, palliative, aged care, ndis, surgery,
-   cancer, chemo, tumour, dialysis, diabetes, diabetic, dementia, alzheimer, parkinson, epilepsy, epileptic,
-   seizure, asthma, asthmatic, allergy, allergies, allergic, copd, covid, arthritis, pacemaker, medication,
-   meds, pregnant, pregnancy, ivf, miscarriage, disabled, disability, wheelchair, crutches, frail, had a fall,
-   deaf, hearing, impaired, autism, autistic, adhd, ptsd, bipolar, anxiety, depressed, depression, suicide,
-   drunk, addict, rehab, died, dying, deceased, funeral, violent, violence, abuse, abusive, avo, custody,
-   evicted, bankrupt, jail, prison, parole, stolen, robbed, burgled`,
+  `unwell, ill, illness, hospice, palliative, cancer, chemo, tumour, dialysis, diabetes, diabetic, dementia, alzheimer,
+   parkinson, epilepsy, epileptic, seizure, asthma, asthmatic, allergy, allergies, allergic, copd, covid, arthritis,
+   bad back, pacemaker, medication, meds, pregnant, pregnancy, ivf, miscarriage, crutches, frail, had a fall, deaf, autism, autistic,
+   adhd, ptsd, bipolar, anxiety, depressed, depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse,
+   abusive, avo, custody, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
   // Where it is
-  `st, rd, ave, tce, pde, cres, hwy, blvd, street, avenue, crescent, opposite`,
+  'st, rd, ave, tce, pde, cres, hwy, blvd, avenue, crescent',
 ];
 
-/** Words that trades need too, where they tell something: keys are cut, but also left "under the mat". */
+const KEY_WORK =
+  'cut|copie[ds]|coded|programmed|new|car|one|suppl(?:y|ied)|fit(?:ted)?|install(?:ed)?|replaced?|made|master|allen|lost|broken?|snapped|removed';
+const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun)day|weekend|weekday|mon|tue|wed|thur?|fri|xmas|christmas';
+const BODY = 'arm|leg|hip|knee|shoulder|ankle|wrist|foot|heart|lung|kidney|liver|brain|eye';
+
+/** What trades work on all day tells something only in company: homes are cleaned, and hospitals have lights. */
 const PHRASES = [
-  '(?:key|fob|remote|card|code|cash|safe|spare|access)s? (?:(?:is|are|left|hidden|back) )?(?:in|inside|on|under|at|with|w|from|behind|by|near|via|through|thru)',
-  '(?:code|pin|combo|number|no) (?:is )?\\d{2,}',
-  '(?:house|place) (?:is|past|behind|near|next|empty)',
-  'go (?:in|round|around|through|thru)',
-  'home(?! (?:office|theatre|network))',
-  'road(?! (?:test|base))',
-  'oxygen(?! sensor)',
-  '(?<!\\d[ -]?)strokes?',
-  '(?:broke|bad|sore) (?:hip|knee|back)',
-  '(?:hip|knee|shoulder|heart) (?:op|replacement|reconstruction|attack|condition)',
+  // Getting in
+  `(?<!(?:\\d|${KEY_WORK}) )(?:keys?|lock ?box)(?! ?(?:${KEY_WORK}|safe|switch|pad|lock|alike|system|blank|barrel|stuck|broke))`,
+  '(?:key|fob|remote|card|code|cash|safe|spare|access)s? (?:(?:is|are|left|hidden|back) )?(?:in|inside|on|under|at|with|w|from|behind|by|near|next|above|below|beneath|via|through|thru)',
+  '(?:code|pin|combo|number|no|password) (?:is )?\\S*\\d{2,}|password is',
+  '(?:dont|not|please|will|can) let|let (?:in|out|us|me|yourself)|go (?:in|round|around|through|thru)',
+  '(?:not|never|always|left|kept|gate|is) (?:un)?locked|(?:always|left|kept) open|ring \\S+ first',
+  // Who is where, and when
+  'house is|(?:house|place|flat|unit|property) (?:past|behind|next|empty|vacant)|opposite the|at (?:no|number) \\d',
+  '(?<=\\p{L}{3} )(?:street|road)(?! (?:light|lamp|tree|sign|side|test|base|number|front))',
+  '(?<=\\p{L} )(?:next door|neighbours?(?! (?:fence|side|wall)))|split up',
+  '(?:not|at|is|be|back|gets?) home|home (?:after|from|by|till?|until|at|all|on|only|alone|before|between|now|today)',
+  `(?:until|till?|away|gone) (?:\\d|${DAY})|(?:home|by|on|after|before|next|every) (?:${DAY})|alone at`,
+  '(?:is|are|s|re|be|go|goes|going) away|away (?:till?|until|for|on|at|this|next|in)|gone (?:for|to|till?|until)',
+  // Health
+  '(?:in|to|from|of) (?:the )?hosp(?:ital)?(?! (?:ward|bed|theatre|car|grounds))|(?:in|has|uses) (?:a )?wheelchair',
+  '(?:new|has|have|with) baby(?! (?:gate|seat|grand))|baby (?:due|inside|locked|asleep)',
+  `(?:broken?|fractured|bad|sore|crook|injured) (?:${BODY})|cant (?:lift|walk|climb|bend)`,
+  `(?:${BODY}) (?:op|operation|replacement|reconstruction|attack|condition|failure|surgery|trouble|transplant)`,
+  'sick(?! (?:palm|tree|plant|lawn))|oxygen(?! sensor)|(?<!\\d[ -]?)strokes?|(?:has|just|recently|\\[removed\\]) died',
 ];
 
 /** Where a description comes to speak of people, of getting in, of absence or of health, or says where a house is. */

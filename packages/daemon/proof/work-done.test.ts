@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { harmlessWords } from './harmless-words.ts';
 import { workDone } from './work-done.ts';
 
+const isHarmless = harmlessWords();
+
 test.each([
   // Names and whatever nobody knows go, what the work was stays.
+  ['ok, 2 hrs', ''],
   [
     '[removed]: new RCBO + 6 downlights, regrouted 36m2. 2 hrs',
     'new RCBO + 6 downlights, regrouted 36m2. 2 hrs',
@@ -22,12 +25,30 @@ test.each([
   ['house empty til 22 jan, gate 5520', ''],
   ["New tap in home office, he'll pay Friday, 2 hrs", 'New tap in home office'],
   ['Broke hip, lift chair, PIN 2580', ''],
-  // The same words in a trade's mouth tell of nobody.
   [
-    '2 stroke mower, cut 3 keys, o ring, 3 decking boards',
-    '2 stroke mower, cut 3 keys, o ring, 3 decking boards',
+    'Tap fixed, spare key next to meter box. Side gate not locked. Heart failure, gone for three weeks',
+    'Tap fixed',
   ],
-  ['ok, 2 hrs', ''],
+  // After a comma, a verb of work comes back to it.
+  ['Attended site. Wife let us in, replaced element', 'Attended site. replaced element'],
+  // What denies something stays, or takes its clause with it.
+  ['heater is Not safe. Termites arent active', 'heater is Not safe. Termites arent active'],
+  ['Cudnt fix pump, cleaned filter. Speaks no Klingon', 'cleaned filter'],
+  ['Fence fixed his side not done, new gate', 'new gate'],
 ])('of "%s" stays "%s"', (description, summary) => {
-  expect(workDone(description, harmlessWords())).toBe(summary);
+  expect(workDone(description, isHarmless)).toBe(summary);
+});
+
+test.each([
+  '2 stroke mower, cut 3 keys, o ring, 3 decking boards',
+  'Home clean',
+  'Wheelchair ramp built',
+  'Street light replaced',
+  'Baby gate installed at stairs',
+  'Hospital ward lights, nurse call system serviced',
+  'Neighbour fence 18 m, mirror 900 x 1950, 3/4 inch valve, downlights x 10',
+  'Tenant reported leaking tap, replaced washer',
+  'Replaced Tap in Bathroom and Kitchen',
+])("a trade's own words stay: %s", (work) => {
+  expect(workDone(work, isHarmless)).toBe(work);
 });

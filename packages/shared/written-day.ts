@@ -1,7 +1,7 @@
 import { isIsoDate } from './calendar-day.ts';
 import { MONTHS } from './plain-date.ts';
 
-const NUMBERS = /^(\d{1,2})[\s/.-]+(\d{1,2}|[a-z]{3,9})[\s/.,-]+(\d{4}|\d\d)(?:[,\s].*)?$/i;
+const NUMBERS = /^(\d{1,2})(?:st|nd|rd|th)?[\s/.-]+(\d{1,2}|[a-z]{3,9})[\s/.,-]+(\d{4}|\d\d)(?:[,\s].*)?$/i;
 const MONTH_NAME_FIRST = /^([a-z]{3,9})\.?\s+(\d{1,2})(?:st|nd|rd|th)?,?\s+(\d{4})(?:[,\s].*)?$/i;
 const WEEKDAY = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*[.,\s]+/i;
 
@@ -11,7 +11,7 @@ const WEEKDAY = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*[.,\s]+/i;
  */
 export function writtenDay(text: string, isMonthFirst = false): string | null {
   const [, y, m, d] =
-    /^(\d{4})(?:-(\d\d)-(\d\d)(?:[T\s].*)?)$/.exec(text) ?? /^(20\d\d)(\d\d)(\d\d)$/.exec(text) ?? [];
+    /^(\d{4})[-/](\d\d)[-/](\d\d)(?:[T\s].*)?$/.exec(text) ?? /^(20\d\d)(\d\d)(\d\d)$/.exec(text) ?? [];
   if (y) return real(y, m!, d!);
   const date = text.replace(WEEKDAY, '');
   const [, first, second, year] = NUMBERS.exec(date) ?? MONTH_NAME_FIRST.exec(date) ?? [];
@@ -22,11 +22,11 @@ export function writtenDay(text: string, isMonthFirst = false): string | null {
   return real(year!.length === 2 ? `20${year}` : year!, named === 0 ? month : String(named), day);
 }
 
-/** Whether the dates of a list can only be days if their month comes first. */
+/** Whether several dates of a list are days only if their month comes first, and none only if it doesn't. */
 export function areMonthFirst(dates: readonly string[]): boolean {
-  const days = (isMonthFirst: boolean) =>
-    dates.filter((date) => writtenDay(date, isMonthFirst) !== null).length;
-  return days(true) > days(false);
+  const onlyWith = (isMonthFirst: boolean) =>
+    dates.filter((date) => writtenDay(date, isMonthFirst) && !writtenDay(date, !isMonthFirst)).length;
+  return onlyWith(true) > 1 && onlyWith(false) === 0;
 }
 
 function real(year: string, month: string, day: string): string | null {

@@ -21,7 +21,9 @@ export interface RowReading {
 }
 
 const FINISHED =
-  /\b(?:invoiced|paid|unpaid|overdue|awaiting payment|closed|archived|resolved)\b|(?<!\b(?:not|not yet|to be) )\b(?:complete|completed|finished|done)\b/i;
+  /^(?:(?:job|work|visit|fully|100 ?%) )?(?:invoiced|paid|closed(?! lost)|archived|resolved|completed?|finished|done)\b|^(?:unpaid|awaiting payment|to be invoiced|ready to invoice)$/i;
+/** What stands under "Completed" of a job that isn't. */
+const NOT_YET = /^(?:no?|false|\d?\d ?%)?$/i;
 const MAX_SUMMARY_LENGTH = 1_000;
 
 interface ReadRow {
@@ -29,8 +31,8 @@ interface ReadRow {
   job: AnonymousJob | string;
   /** How many personal details stood in the row. */
   removed: number;
-  /** What earlier imports, which kept more than the work done, made of the row. By it they are recognised. */
-  earlierSummaries: string[];
+  /** What an earlier import, which kept more than the work done, would have stored for it. */
+  earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>;
 }
 
 /** One row of an export as a job. */
@@ -46,39 +48,45 @@ export function anonymousJob(
       .find((found) => found !== null);
 
   const customers = filled('customer');
-  const clean = (text: string) => withoutPersonalDetails(text, customers);
+  // "Customer #" is a number, as many others are.
+  const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
+  const [address = ''] = filled('address');
+  const clean = (text: string) => withoutPersonalDetails(text, names);
+  const workIn = ({ text }: { text: string }) => workDone(withoutHouse(text, address), isHarmless);
   const descriptions = filled('description').map(clean);
-  const isShort = isShortFor(customers);
-  const [address = ''] = [...filled('address'), ...filled('place')];
-  const workIn = (text = '') =>
-    workDone(withoutHouse(text, address), (word) => isHarmless(word) && !isShort(word));
+
+  const [status = ''] = filled('status');
+  // Without a status, a job that has no day of its own where others have one isn't done yet.
+  const [date = ''] = status ? filled('date') : columns.date.slice(0, 1).map((column) => values[column]);
 
   const jobOf = (): AnonymousJob | string => {
-    const [status = ''] = filled('status');
-    const isOpen = filled('isDone').some((text) => /^(?:no?|false)$/i.test(text));
-    if (isOpen || (status !== '' && !FINISHED.test(status))) return 'not finished';
-    const place = read('suburb', suburbIn) ?? read('address', suburbOf) ?? read('place', suburbIn);
+    const isOpen = columns.isDone.length > 0 && NOT_YET.test(filled('isDone')[0] ?? '');
+    if (status ? !FINISHED.test(status) : isOpen) return 'not finished';
+    const place = read('suburb', suburbIn) ?? read('address', (text) => suburbOf(text, names));
     if (!place) return 'no suburb';
-    const jobDate = read('date', (text) => writtenDay(text, isMonthFirst));
+    const jobDate = writtenDay(date, isMonthFirst);
     if (!jobDate) return 'no date';
-    const summary = workIn(descriptions[0]?.text).slice(0, MAX_SUMMARY_LENGTH);
-    if (summary === '') return 'no description of the work';
+    const summary = descriptions.values().map(workIn).find(Boolean);
+    if (!summary) return 'no description of the work';
     // Spreadsheets drop the 0 of Darwin's.
     const postcode = read('postcode', (text) => /^\d{3,4}$/.exec(text)?.[0].padStart(4, '0') ?? null);
     return {
       locality: place.locality,
       postcode: postcode ?? place.postcode,
-      serviceSlug: slug(workIn(filled('service').map(clean)[0]?.text)),
+      serviceSlug: slug(workIn(clean(filled('service')[0] ?? ''))),
       jobDate,
-      summary,
+      summary: summary.slice(0, MAX_SUMMARY_LENGTH),
     };
   };
+  const [earlierDescription = ''] = filled('earlierDescription');
+  const earlierSummary = withoutPersonalDetails(earlierDescription, customers).text;
   return {
     job: jobOf(),
     removed: filled('personal').length + (descriptions[0]?.removed ?? 0),
-    earlierSummaries: descriptions.map(({ text }) =>
-      text.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH),
-    ),
+    earlier: {
+      jobDate: writtenDay(date) ?? '',
+      summary: earlierSummary.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH),
+    },
   };
 }
 
@@ -86,15 +94,6 @@ export function anonymousJob(
 function withoutHouse(text: string, address: string): string {
   const [house] = /\d+[a-z]?\s+\p{L}{3,}/iu.exec(address) ?? [];
   return house ? text.replaceAll(new RegExp(RegExp.escape(house), 'gi'), REMOVED) : text;
-}
-
-/** "Deb" is short for Deborah, and a word as well. */
-function isShortFor(customers: readonly string[]): (word: string) => boolean {
-  const names = customers.flatMap((customer) => customer.toLowerCase().split(/[^\p{L}]+/u));
-  return (word) => {
-    const short = word.toLowerCase();
-    return short.length > 2 && names.some((name) => name !== short && name.startsWith(short));
-  };
 }
 
 export function slug(service: string): string {

@@ -9,9 +9,7 @@ import { Turns } from '../jobs/turns.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { jobDigest } from './job-digest.ts';
 import { PROOF_SOURCES } from './job-history-columns.ts';
-import { jobsOfAgentsByDigest } from './proven-jobs.ts';
 
 /** Stored in a few milliseconds, between which others are answered. */
 const JOBS_AT_ONCE = 200;
@@ -33,12 +31,10 @@ export function importJobHistory(
     const { detectedFormat, rowsParsed, jobs, piiFieldsStripped, leftOut } = history;
     const source = PROOF_SOURCES[detectedFormat];
     const recordedBy = actorOf(caller);
-    const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
     for (let at = 0; at < jobs.length; at += JOBS_AT_ONCE) {
       joinWrites(workspace.db, () => {
         for (const job of jobs.slice(at, at + JOBS_AT_ONCE)) {
-          const id = ofAgents.get(jobDigest(job.locality, job.jobDate, job.summary))?.shift();
-          upsertLocalProofItem(workspace, { ...job, id, siteUid, source, recordedBy });
+          upsertLocalProofItem(workspace, { ...job, siteUid, source, recordedBy });
         }
       });
       await nextTurn();

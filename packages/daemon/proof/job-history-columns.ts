@@ -19,75 +19,64 @@ const TELLING: readonly (readonly [JobHistoryFormat, readonly string[]])[] = [
   ['tradify', ['job type', 'job reference', 'site address', 'completed on', 'assigned staff']],
 ];
 
-interface Part {
-  /** What a heading says of it, the best first. Some are written without blanks, as "DATECOMPLETED" is. */
-  says: readonly RegExp[];
-  /** What makes the column another one. */
-  not?: RegExp;
-}
+/** What the trades call a job, as in "Visit Date" and "TASKTYPE". */
+const JOB = '(?:(?:job|work|task|service|svc|visit|appointment|appt|repair|clean|groom|move) ?)';
+const ITS_OWN = `(?:${JOB}|(?:site|property|street|address|location|area|pick ?up|shipping|which) ?)*`;
+const OF_THE_BILL = '(?:(?:bill|billing|invoice|to|po|postal|mailing|customer|client|street|address) ?)+';
+/** Notes under such a heading are mostly private. */
+const PRIVATE =
+  /intern|access|driver|private|personal|office|staff|entry|key|gate|alarm|secur|customer|client|contact|tenant|famil|medic|health|patient|deliver|pay|bill|credit/;
+/** Days that say nothing of when a job was done. */
+const OTHER_DAY =
+  /birth|creat|due|enquir|request|quot|order|purchas|pay|paid|sign|lease|warrant|expir|issue|book|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|expect|target|plan|first|last|next|follow|until|by$/;
+const NO_CUSTOMER =
+  /\b(?:job name|service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
 
-/** Under these stands who somebody is, how to get in or what was paid. */
-const NO_WORK =
-  /intern|access|driver|private|personal|office|staff|entry|key|gate|customer|client|contact|deliver|pay|bill|bank|credit|date|time|by$|status|address|site|property|code/;
-/** A job isn't done on any of these days. */
-const NOT_DONE =
-  /creat|due|request|quot|estimat|booked|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|birth|expir|pay|paid|next|follow|warrant|since|by$|status|note/;
-
-const PARTS = {
-  date: {
-    says: [
-      /complet|finish|done|resolved|closed/,
-      /(job|service|svc|visit|work|app(oin)?t(ment)?|move).*date/,
-      /^(?!.*invoice).*(date|when|day|\bend\b)/,
-      /date/,
-    ],
-    not: new RegExp(`${NOT_DONE.source}|start|schedul`),
-  },
-  /** Whatever else has days in it, such as "Start time" or "Visit". */
-  day: { says: [/^/], not: NOT_DONE },
-  suburb: { says: [/suburb|locality|town(?!house)/, /city/] },
-  address: { says: [/addr|street|property|premises|^(job )?site$/], not: /mail|\bip\b|web/ },
-  /** A suburb, perhaps with its street. */
-  place: { says: [/^(job |service )?(where|location|area)$/] },
-  postcode: { says: [/post(al)? ?code|pcode|zip/] },
-  status: { says: [/status|stage/], not: /bill|invoice|pay|quote|mail|customer|client|date/ },
+/**
+ * The headings over each part of a job, the best first: those that most programs write, then what others call it. One that
+ * isn't understood as a whole is left alone, since a wrong day or place is worse than none.
+ */
+const headingsOfParts = (whose: string) => ({
+  date: `completion date, date completed, completed date, completed on, completed, job date, date, end date, invoice date,
+    ${JOB}?(?:date ?)?(?:completed?|finish(?:ed)?|done|attended|closed|resolved)(?: ?(?:date|on|at))?,
+    ${JOB}?(?:time )?date(?: time)?|when|when did .* finish|day`,
+  /** The day that a job was for, where no column says when it was done. */
+  day: `(?!.*(?:${OTHER_DAY.source})).*\\b(?:start|schedul|visit|appointment|appt|time|date).*`,
+  status: `status, job status, stage, job stage, (?:${JOB}|booking )(?:status|stage)`,
   /** Perhaps only "Yes" or "No". */
-  isDone: { says: [/complet|finish|done/] },
-  description: {
-    says: [
-      /(work|job|task|service)s? ?(complet|done|perform|carried|undertaken)|did|was done|resolution/,
-      /descri|detail|memo|summary|particular|scope|narrat|\baction|repair|treatment|^what$/,
-      /^(job|work|task)s?$/,
-    ],
-    not: new RegExp(`${NO_WORK.source}|note`),
-  },
-  notes: { says: [/note|comment|remark/], not: NO_WORK },
-  title: { says: [/title|(job|task|service) ?name|^items?$/], not: NO_WORK },
-  service: {
-    says: [/^(product )?services?( name)?$/, /categor/, /(job|task|service|work|move) ?type/, /cost cent/],
-    not: NO_WORK,
-  },
-  customer: {
-    says: [
-      /customer|client|contact|name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|(bill|invoice) to|requested by|^who$|^pet$/,
-    ],
-    not: /service|item|product|material|suburb|city|type|categor|group|source|status/,
-  },
-  personal: { says: [/phone|mobile|fax|mail|address|street|billing/] },
-} satisfies Readonly<Record<string, Part>>;
+  isDone: '(?:(?:job|visit) ?)?(?:completed?|finished|done)',
+  description: `work completed, work done, job description, description, summary,
+    (?:job|work|task|service)s? ?(?:completed|done|performed|carried out|undertaken),
+    what (?:(?:i|we) did|did you do)(?: remarks)?,
+    (?:${JOB}|item |product )?(?:descriptions?|details?|summary|particulars)|memo description|description of works?,
+    resolution|actions? taken|scope of works?|treatment|what(?: for)?|(?:job|work|task)s?`,
+  notes: `(?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
+  title: 'job name, job title, (?:task )?title|(?:task|service) name|subject|(?:line )?items?',
+  service: `(?:product )?services?, (?:job )?categor(?:y|ies), ${JOB}type|type of ${JOB}, cost cent(?:re|er)`,
+  customer: `(?!.*(?:${NO_CUSTOMER.source})).*\\b(?:customer|client|contact|\\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\\b.*`,
+  /** These are names too, but weren't taken for such by earlier versions. */
+  nickname: 'who|pet',
+  personal: '.*(?:phone|mobile|fax|mail|address|street|billing).*',
+  /** What earlier versions took for the description, to recognise the jobs that they stored. */
+  earlierDescription: `work completed, work done, job description, description, summary, job name, job title, job type,
+    category`,
+  suburb: `suburb, locality, site suburb, job suburb, town, city, site city, job city,
+    ${whose}(?:suburb|locality|town|city)(?: (?:town|area|state|postcode|was the job in))*`,
+  /** Perhaps only a suburb. */
+  address: `job address, site address, service address, property address, address,
+    ${whose}(?:address|street)(?: line)?(?: ?1)?|${JOB}?(?:location|site|area)|property|where`,
+  postcode: `${whose}(?:post(?:al)? ?code|pcode|zip(?: code)?)`,
+});
 
-export type JobPart = keyof typeof PARTS;
+export type JobPart = keyof ReturnType<typeof headingsOfParts>;
 /** The columns in which each part of a job may stand, the best first. */
 export type JobColumns = Record<JobPart, number[]>;
-
-const PLACES = ['suburb', 'address', 'place', 'postcode'] as const;
-/** Where the bill goes, or the furniture. */
-const ELSEWHERE =
-  /bill|invoice|postal ?addr|mailing|^po(?!st)|office|customer|client|company|deliver|drop ?off|destination/;
 
 export function headingsOf(row: readonly string[]): string[] {
   return row.map((heading) =>
     heading
+      // "POCity" and "InvoiceDate"
+      .replaceAll(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/g, ' ')
       .toLowerCase()
       .replaceAll(/[^a-z\d]+/g, ' ')
       .trim(),
@@ -105,41 +94,37 @@ export function formatOf(headings: readonly string[]): JobHistoryFormat {
 
 /** Finds the columns that make jobs of the rows, or says which are missing. */
 export function columnsOf(headings: readonly string[], rows: readonly string[][]): JobColumns {
-  const columns = Object.fromEntries(
-    Object.entries<Part>(PARTS).map(([part, { says, not }]) => {
-      const ranks = headings.map((heading) =>
-        not?.test(heading) ? -1 : says.findIndex((each) => each.test(heading)),
-      );
-      const found = [...ranks.keys()].filter((column) => ranks[column]! >= 0);
-      return [part, found.sort((a, b) => ranks[a]! - ranks[b]!)];
-    }),
-  ) as JobColumns;
-  const holds = (what: (text: string) => unknown) => (column: number) =>
-    rows.some((row) => what(row[column] ?? ''));
-  const hasDays = holds((text) => writtenDay(text) ?? writtenDay(text, true));
-  // "Job #" says nothing but a number.
-  const hasWords = holds((text) => /\p{L}{3}/u.test(text));
-  const best = (...parts: JobPart[]) =>
-    parts.map((part) => columns[part]).find(({ length }) => length > 0) ?? [];
+  const find = (whose: string) =>
+    Object.fromEntries(
+      Object.entries(headingsOfParts(whose)).map(([part, says]) => {
+        const patterns = says.split(/,\s+/).map((each) => new RegExp(`^(?:${each})$`));
+        const rank = (column: number) => patterns.findIndex((each) => each.test(headings[column]!));
+        const found = [...headings.keys()].filter((column) => rank(column) >= 0);
+        return [part, found.sort((a, b) => rank(a) - rank(b))];
+      }),
+    ) as JobColumns;
+  const own = find(ITS_OWN);
+  const columns = own.suburb.length + own.address.length > 0 ? own : find(OF_THE_BILL);
 
-  columns.date = columns.date.filter(hasDays);
-  if (columns.date.length === 0) columns.date = columns.day.filter(hasDays);
-  const isOwn = (column: number) => !ELSEWHERE.test(headings[column]!);
-  if ([columns.suburb, columns.address, columns.place].flat().some(isOwn)) {
-    for (const part of PLACES) columns[part] = columns[part].filter(isOwn);
-  }
-  columns.description = columns.description.filter(hasWords);
+  const holds = (what: (text: string) => unknown) => (column: number) =>
+    rows.length === 0 || rows.some((row) => what(row[column] ?? ''));
+  const hasDays = holds((text) => writtenDay(text) ?? writtenDay(text, true));
+  // "Job #" says nothing but a number, and "Job done" perhaps only "Yes".
+  const hasWords = holds((text) => /^(?!yes$|no$|true$|false$).*\p{L}{3}/iu.test(text));
+  const best = (...choices: number[][]) => choices.find(({ length }) => length > 0) ?? [];
+  const isDate = (column: number) => headings[column]!.includes('date');
+  columns.date = best(columns.date.filter(hasDays), columns.date.filter(isDate), columns.day.filter(hasDays));
   // Notes tell more of people than of the work.
-  columns.description = [...best('description', 'notes'), ...columns.title, ...columns.service];
-  const isWork = (column: number) => columns.description.includes(column);
-  columns.customer = columns.customer.filter((column) => !isWork(column));
-  columns.personal = [...new Set([...columns.customer, ...columns.personal])].filter(
-    (column) => !isWork(column),
-  );
+  columns.description = [
+    ...best(columns.description.filter(hasWords), columns.notes, columns.description),
+    ...columns.title,
+    ...columns.service,
+  ];
+  columns.personal = [...new Set([...columns.customer, ...columns.personal])];
 
   const missing = [
     columns.date.length === 0 && 'No column says when a job was done: call it “Date completed”.',
-    best('suburb', 'address', 'place').length === 0 &&
+    columns.suburb.length + columns.address.length === 0 &&
       'No column says where a job was done: call it “Suburb”.',
     columns.description.length === 0 && 'No column says what was done: call it “Description”.',
   ].filter(Boolean);

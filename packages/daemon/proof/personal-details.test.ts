@@ -46,8 +46,19 @@ test.each([
   expect(suburbIn(text)).toEqual(locality && { locality, postcode });
 });
 
-test('an address without its street or state names no suburb for certain', () => {
-  expect(suburbOf('12 Quarry Rd\nFremantle WA 6160')).toEqual({ locality: 'Fremantle', postcode: '6160' });
-  expect(suburbOf('12 Quarry Rd, Fremantle')).toEqual({ locality: 'Fremantle', postcode: '' });
-  expect(suburbOf('Somewhere up north')).toBeNull();
+test.each([
+  ['12 Quarry Rd\nFremantle WA 6160', 'Fremantle', '6160'],
+  ['12 Quarry Rd, Fremantle WA 6160, Australia', 'Fremantle', '6160'],
+  ['12 Quarry Rd, Fremantle, Australia', 'Fremantle', ''],
+  ['12 Quarry Rd, Fremantle, Western Australia 6160', 'Fremantle', '6160'],
+  ['12 Quarry Rd, Victoria Park', 'Victoria Park', ''],
+  ['9 The Esplanade St Kilda', 'St Kilda', ''],
+  // No list has Blackwood.
+  ['5 High St Blackwood', 'Blackwood', ''],
+  ['5 HIGH ST, KEY UNDER MAT', null, null],
+  ['5 High St, Wilma Flint', null, null],
+  ['5 High St, key 8842', null, null],
+  ['Kitchen', null, null],
+])('of the address "%s" the suburb is %s', (address, locality, postcode) => {
+  expect(suburbOf(address, ['Wilma Flint'])).toEqual(locality && { locality, postcode });
 });

@@ -1,4 +1,6 @@
+import { isPlace } from '#shared/localities/place-names.ts';
 import { replaceNames } from './replace-names.ts';
+import { TELLING_WORDS } from './telling-words.ts';
 
 const EMAIL = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+\s?@\s?[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.\p{L}{2,}/gu;
 
@@ -31,8 +33,9 @@ const STREET = new RegExp(
   String.raw`${NUMBERED_STREET}|(?<![\p{L}'’-])(?!(?:north|south|east|west)\s+st\b)[\p{L}'’-]{2,}\s+(?:st|${ROADS})\b\.?`,
   'iu',
 );
-const STATE = /^(.*[^\s,])[\s,]+(?:NSW|VIC|QLD|WA|SA|TAS|ACT|NT)\b[\s,.]*(\d{4})?/i;
-const POSTCODE = /^(.*[^\s,])[\s,]+(\d{4})$/;
+const STATE =
+  /^(.*[^\s,])[\s,]+(?:NSW|VIC|QLD|WA|SA|TAS|ACT|NT|(?:New South Wales|Victoria|Queensland|(?:South|Western) Australia|Tasmania|Northern Territory)(?=[\s,]*(?:\d{4})?$))\b[\s,.]*(\d{4})?/i;
+const POSTCODE = /^(.*[^\s,])[\s,]+(?:(\d{4})|Australia)$/i;
 
 /** Stands for what was removed until all is, since it is part of no word. */
 const GONE = '\uE000';
@@ -50,18 +53,28 @@ export function withoutPersonalDetails(
   return { text: clean.replaceAll(GONE, '[removed]'), removed: clean.split(GONE).length - 1 };
 }
 
-/** The suburb and postcode of an address; null when they can't be told apart from the rest. */
-export function suburbOf(address: string): { locality: string; postcode: string } | null {
-  return STATE.test(inOneLine(address)) || STREET.test(address) ? suburbIn(address) : null;
+/**
+ * The suburb and postcode of an address. No list has all suburbs, so what is written like one after a street is one too,
+ * unless it is a customer or tells where the key is.
+ */
+export function suburbOf(address: string, customers: readonly string[]): ReturnType<typeof suburbIn> {
+  const place = suburbIn(address);
+  if (!place || STATE.test(inOneLine(address)) || isPlace(place.locality)) return place;
+  const isLikeOne = STREET.test(address) && /^(?:\p{Lu}[\p{L}'’-]*\s?)+$/u.test(place.locality);
+  const isCustomer = customers.length === 0 || withoutPersonalDetails(place.locality, customers).removed > 0;
+  return isLikeOne && !isCustomer && !TELLING_WORDS.test(place.locality) ? place : null;
 }
 
-/** The same of a text that names a suburb, perhaps with its street. */
+/** The same of a column of suburbs, some perhaps with their street. */
 export function suburbIn(text: string): { locality: string; postcode: string } | null {
   const line = inOneLine(text);
   const [, place = line, postcode = ''] = STATE.exec(line) ?? POSTCODE.exec(line) ?? [];
   const last = place.slice(place.lastIndexOf(',') + 1);
   const street = STREET.exec(last);
-  const locality = last.slice(street ? street.index + street[0].length : 0).trim();
+  const end = street ? street.index + street[0].length : 0;
+  // "9 The Esplanade St Kilda" is in no "Kilda".
+  const saint = last.slice(Math.max(end - 2, 0)).trim();
+  const locality = /^st\s/i.test(saint) && isPlace(saint) ? saint : last.slice(end).trim();
   return locality === '' || /\d/.test(locality) ? null : { locality, postcode };
 }
 

@@ -26,17 +26,32 @@ test.each([
   ],
   [
     'Visit,Where,Client,Memo/Description',
-    '3/11/2026,5 High St Blackwood,Deborah Ng,<p>Mowed at 5 High</p><p>Deb helped weed</p>',
-    ['Blackwood', '', '2026-11-03', 'Mowed. helped weed'],
+    '3/11/2026,5 High St Blackwood,Deborah Ng,<p>Mowed at 5 High</p><p>Deborah helped weed</p>',
+    ['Blackwood', '', '2026-11-03', 'Mowed'],
+  ],
+  // Beside a heading that is plain, one that only sounds like it says nothing.
+  [
+    'Agency Suburb,Suburb,Order Date,Date,Fault Description,Description,Parts Status,Status',
+    'Perth,Como,1/2/2026,7/2/2026,No power,New fuse,Ordered,Paid',
+    ['Como', '', '2026-02-07', 'New fuse'],
+  ],
+  [
+    'Customer No,Address,Job Address,Expected Completion Date,Job Date,Medical Details,Services,Survey completed',
+    '12,"1 High St, Albany WA","2 Bay Rd, Como WA",1/3/2026,7/2/2026,Blind,Installed 12 downlights,No',
+    ['Como', '', '2026-02-07', 'Installed 12 downlights'],
   ],
 ])('columns are known by what "%s" says', (headings, row, job) => {
   const [found] = read(headings, row).jobs;
   expect([found?.locality, found?.postcode, found?.jobDate, found?.summary]).toEqual(job);
 });
 
-test('an American export has its months first', () => {
-  const { jobs } = read('Job Date,City,Job', '09/03/2026,Perth,New tap', '09/24/2026,Perth,New sink');
-  expect(jobs.map(({ jobDate }) => jobDate)).toEqual(['2026-09-03', '2026-09-24']);
+test.each([
+  ['9/3, 9/24, 9/25', ['2026-09-03', '2026-09-24', '2026-09-25']],
+  // One mistyped date turns no others round.
+  ['3/11, 4/11, 5/13', ['2026-11-03', '2026-11-04']],
+])('of %s, the months come first only where several say so', (dates, days) => {
+  const rows = dates.split(', ').map((date) => `${date}/2026,Perth,New tap`);
+  expect(read('Job Date,City,Job', ...rows).jobs.map(({ jobDate }) => jobDate)).toEqual(days);
 });
 
 test.each([
@@ -47,6 +62,11 @@ test.each([
   expect(() => read(headings, row)).toThrow(`No column says ${missing}: call it “`);
 });
 
-test('a job that is not completed is none', () => {
-  expect(read('Date,Suburb,Job,Visit completed', '1/2/2026,Perth,New tap,No').jobs).toEqual([]);
+test.each([
+  ['Visit completed', 'No'],
+  ['% Complete', '40%'],
+  ['Status', 'Unpaid quote'],
+  ['Stage', 'Closed Lost'],
+])('where "%s" says "%s", no job was done', (heading, value) => {
+  expect(read(`Date,Suburb,Job,${heading}`, `1/2/2026,Perth,New tap,${value}`).jobs).toEqual([]);
 });

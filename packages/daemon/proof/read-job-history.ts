@@ -6,9 +6,9 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
 import { harmlessWords } from './harmless-words.ts';
-import { jobDigest } from './job-digest.ts';
+import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
-import { jobsOfAgents } from './proven-jobs.ts';
+import { jobsOfAgentsByDigest } from './proven-jobs.ts';
 
 export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
   /** Where the site is. Jobs after it aren't done yet. */
@@ -18,8 +18,8 @@ export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
 export interface JobHistory {
   detectedFormat: JobHistoryFormat;
   rowsParsed: number;
-  /** The jobs that the site has no proof of yet. */
-  jobs: AnonymousJob[];
+  /** The jobs that the site has no proof of yet, some with the id under which an agent had recorded them. */
+  jobs: (AnonymousJob & { id: string | undefined })[];
   piiFieldsStripped: number;
   /** How many rows were left out, by the reason. */
   leftOut: Map<string, number>;
@@ -47,27 +47,33 @@ export function readJobHistory(
   };
 
   const known = new Map<string, number>();
-  const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
-  const ofAgents = jobsOfAgents(workspace, siteUid);
+  const know = (digest: string, times = 1) => known.set(digest, (known.get(digest) ?? 0) + times);
+  // An export says of a job that an agent recorded that it was really done.
+  const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
+  const idsOfAgents = new Set([...ofAgents.values()].flat());
   for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
-    // An export says of a job that an agent recorded that it was really done.
-    if (!ofAgents.has(id)) know(jobDigest(locality, job_date, summary));
+    if (!idsOfAgents.has(id)) know(jobDigest(locality, job_date, summary));
   }
   // The export goes on naming what the owner doesn't want here.
-  listDeletedRecords(workspace, siteUid).forEach(know);
+  for (const record of listDeletedRecords(workspace, siteUid)) {
+    know(record.replace(INSTEAD_OF, ''), record.startsWith(INSTEAD_OF) ? -1 : 1);
+  }
   for (const row of rows) {
-    const { job, removed, earlierSummaries } = anonymousJob(reading, row);
+    const { job, removed, earlier } = anonymousJob(reading, row);
     history.piiFieldsStripped += removed;
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
       // Two customers can have had the same done on one day, so each earlier item stands for one row only.
-      const summaries = new Set([job.summary, ...earlierSummaries]);
-      const digests = [...summaries].map((summary) => jobDigest(job.locality, job.jobDate, summary));
-      const found = digests.filter((digest) => (known.get(digest) ?? 0) > 0);
-      for (const digest of found) known.set(digest, known.get(digest)! - 1);
-      if (found.length > 0) leaveOut('already imported');
-      else history.jobs.push(job);
+      const digests = [earlier, job].map(({ jobDate, summary }) => jobDigest(job.locality, jobDate, summary));
+      const digest = digests.find((each) => (known.get(each) ?? 0) > 0);
+      if (digest) {
+        know(digest, -1);
+        leaveOut('already imported');
+      } else {
+        const ofAgent = digests.find((each) => ofAgents.get(each)?.length);
+        history.jobs.push({ ...job, id: ofAgents.get(ofAgent ?? '')?.shift() });
+      }
     }
   }
   return history;

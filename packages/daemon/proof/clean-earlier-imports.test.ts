@@ -12,25 +12,29 @@ Perth,2026-11-08,Barney Rubb,Taps,New mixer,"Barney rang, tap drips. New washer"
 Perth,2026-11-09,Wilma Flint,Drains,Jetted,"Drain blocked, key under mat"
 Perth,2026-11-10,Wilma Flint,Drains,Jetted,Wilma had a stroke
 Perth,2026-11-11,Wilma Flint,Gas,New jets,Gas for Wilma`;
+/** Done for another customer, and noted late. */
+const NEW_ROW = 'Perth,2026-11-08,Fred Stone,Taps,New mixer,New washer';
 
 /** What the import made of these rows before. */
 const STORED = [
   ['2026-11-08', '[removed] rang, tap drips. New washer'],
   ['2026-11-08', '[removed] rang, tap drips. New washer'],
   ['2026-11-09', 'Drain blocked, key under mat'],
-  ['2026-11-10', '[removed] had a stroke'],
+  ['2026-11-10', '[removed] had a stroke', 'drains'],
+  ['2026-11-06', '[removed] had a fall'],
 ] as const;
 const DELETED = ['2026-11-11', 'Gas for [removed]'] as const;
 
 test('what was imported before is cleaned once, wholly, and comes back neither from its export nor once deleted', () => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace);
-  for (const [jobDate, summary] of STORED) {
+  for (const [jobDate, summary, serviceSlug] of STORED) {
     upsertLocalProofItem(workspace, {
       siteUid,
       locality: 'Perth',
       jobDate,
       summary,
+      serviceSlug,
       source: 'generic_csv',
       recordedBy: 'owner',
     });
@@ -40,6 +44,14 @@ test('what was imported before is cleaned once, wholly, and comes back neither f
     locality: 'Perth',
     jobDate: '2026-11-07',
     summary: 'For my wife',
+  });
+  upsertLocalProofItem(workspace, {
+    siteUid,
+    locality: 'Perth',
+    jobDate: '2026-11-05',
+    summary: 'For him',
+    source: 'generic_csv',
+    reviewExcerpt: 'Great!',
   });
   saveDeletedRecords(workspace, siteUid, [jobDigest('Perth', ...DELETED)]);
   const summaries = () => listLocalProofItems(workspace, siteUid).map(({ summary }) => summary);
@@ -54,9 +66,25 @@ test('what was imported before is cleaned once, wholly, and comes back neither f
 
   workspace.db.exec('DROP TRIGGER cut_short');
   cleanEarlierImports(workspace, log);
-  expect(summaries()).toEqual(['Drain blocked', 'New washer', 'New washer', 'For my wife']);
+  expect(summaries()).toEqual([
+    'drains',
+    'Drain blocked',
+    'New washer',
+    'New washer',
+    'For my wife',
+    'For him',
+  ]);
   expect(told).toEqual(['Deleted 1 imported job that told nothing of the work.']);
 
-  const again = readJobHistory({ workspace }, { siteUid, csvText: EXPORT, today: '2026-12-31' });
-  expect(again.jobs).toEqual([]);
+  const again = readJobHistory(
+    { workspace },
+    {
+      siteUid,
+      csvText: `${EXPORT}
+${NEW_ROW}`,
+      today: '2026-12-31',
+    },
+  );
+  expect(again.jobs).toMatchObject([{ summary: 'New washer' }]);
+  expect(again.leftOut).toEqual(new Map([['already imported', 5]]));
 });

@@ -9,10 +9,11 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { ServiceLog } from '../log/service-log.ts';
 import { slug } from './anonymous-job.ts';
-import { harmlessWords } from './harmless-words.ts';
-import { jobDigest } from './job-digest.ts';
+import { harmlessWords, type IsHarmless } from './harmless-words.ts';
+import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { jobsOfAgents } from './proven-jobs.ts';
 import { workDone } from './work-done.ts';
 
@@ -25,47 +26,47 @@ const CLEANED_AT = 'proof.imports_cleaned_at';
  */
 export function cleanEarlierImports(workspace: WorkspaceStore, log: ServiceLog): void {
   if (workspace.getMeta(CLEANED_AT) !== null) return;
+  const isHarmless = harmlessWords();
   const deleted = joinWrites(workspace.db, () => {
     workspace.setMeta(CLEANED_AT, isoUtcNow());
-    return listSites(workspace).reduce((sum, { site_uid }) => sum + cleanSite(workspace, site_uid), 0);
+    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless));
   });
   if (deleted > 0) log.info(`Deleted ${plural(deleted, 'imported job')} that told nothing of the work.`);
 }
 
 /** Answers how many jobs had nothing left to tell, and so were deleted. */
-function cleanSite(workspace: WorkspaceStore, siteUid: string): number {
-  const imported = listLocalProofItems(workspace, siteUid).filter(({ source }) => source.endsWith('_csv'));
-  if (imported.length === 0) return 0;
-  const isHarmless = harmlessWords();
+function cleanSite(workspace: WorkspaceStore, siteUid: string, isHarmless: IsHarmless): number {
   const ofAgents = jobsOfAgents(workspace, siteUid);
   const earlier: string[] = [];
   let deleted = 0;
-  for (const item of imported) {
-    const summary = workDone(item.summary, isHarmless);
-    const serviceSlug = slug(workDone(item.service_slug.replaceAll('-', ' '), isHarmless));
-    // What an agent recorded may come again: by that, the owner vouches for it.
-    if (summary !== item.summary && !ofAgents.has(item.id)) {
-      earlier.push(jobDigest(item.locality, item.job_date, item.summary));
+  for (const job of listLocalProofItems(workspace, siteUid)) {
+    const { id, locality, postcode, job_date: jobDate, source } = job;
+    // An import never brings a review or a picture.
+    if (!source.endsWith('_csv') || job.review_excerpt || job.asset_path) continue;
+    const service = workDone(job.service_slug.replaceAll('-', ' '), isHarmless);
+    const serviceSlug = slug(service);
+    const summary = workDone(job.summary, isHarmless) || service;
+    if (summary !== job.summary && !ofAgents.has(id)) {
+      earlier.push(jobDigest(locality, jobDate, job.summary));
+      if (summary !== '') earlier.push(INSTEAD_OF + jobDigest(locality, jobDate, summary));
     }
-    if (summary === '') {
-      deleteLocalProofItem(workspace, item.id);
+    if (summary === '' && !ofAgents.has(id)) {
+      deleteLocalProofItem(workspace, id);
       deleted += 1;
-    } else if (summary !== item.summary || serviceSlug !== item.service_slug) {
+    } else if (summary !== '' && (summary !== job.summary || serviceSlug !== job.service_slug)) {
       upsertLocalProofItem(workspace, {
-        id: item.id,
+        id,
         siteUid,
-        locality: item.locality,
-        postcode: item.postcode,
+        locality,
+        postcode,
         serviceSlug,
-        jobDate: item.job_date,
-        source: item.source,
+        jobDate,
+        source,
         summary,
-        assetPath: item.asset_path,
-        reviewExcerpt: item.review_excerpt,
       });
     }
   }
-  // Their exports would bring them back, as they don't read the same any more.
-  saveDeletedRecords(workspace, siteUid, earlier);
+  // Their exports go on saying what they said before. By one that names an agent's job, the owner vouches for it.
+  if (earlier.length > 0) saveDeletedRecords(workspace, siteUid, earlier);
   return deleted;
 }

@@ -11,8 +11,16 @@ const THING =
 
 const AGAIN = /^re(?=.{4})/;
 
-/** Loads the dictionary for the first word, which takes a third of a second and 20 MB, and lets it go with the function. */
+let inUse: WeakRef<IsHarmless> | undefined;
+
+/** Its dictionary is loaded for the first word, which takes a third of a second and 20 MB, and goes once nobody uses it. */
 export function harmlessWords(): IsHarmless {
+  const isHarmless = inUse?.deref() ?? withDictionary();
+  inUse = new WeakRef(isHarmless);
+  return isHarmless;
+}
+
+function withDictionary(): IsHarmless {
   let dictionary: ReturnType<typeof nspell> | undefined;
   const file = (name: string) => readFileSync(new URL(name, import.meta.resolve('dictionary-en-au')));
   const isListed = (word: string) => {

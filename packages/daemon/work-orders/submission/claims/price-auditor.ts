@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { areOfOneSort, BUTTON, GENERAL, wordsIn } from './price-words.ts';
+import { areOfOneSort, BUTTON, GENERAL, isSentence, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -79,7 +79,7 @@ const LITTLE = 0.25;
 const UNSAID = 0.2;
 
 /** The facts that may speak of a price: those of its sort and size. */
-function fitsOf(price: Price, saved: readonly SavedPrice[]): Fit[] {
+function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const weights = weightsIn(saved);
   const around = price.around.join(' ');
   const said = price.words.union(wordsIn(`${price.question} ${around}`));
@@ -165,12 +165,12 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
 
 /** Whether a price that no other fact is named like may be that of a fact. */
 function mayName(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit): boolean {
-  const { words, name, isInSentence, question, isAgain, rare, amounts } = price;
+  const { before, behind, words, name, question, isAgain, rare, amounts } = price;
   const telling = words.difference(GENERAL);
   const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);
   // "$55 one way, $100 return" are both of one fact.
   const isAmongIts = amounts.intersection(fact.amounts).size > 1;
-  if (isInSentence || question !== '')
+  if (question !== '' || isSentence(`${before}$${behind}`))
     return !isAgain || isAmongIts || isLike || isWhole || telling.size === 0;
   if (isAgain && !isAmongIts && !rare.difference(GENERAL).isSubsetOf(fact.words)) return false;
   const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
@@ -182,7 +182,7 @@ const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total)\b/i;
 
 /** It takes the name of the fact, and nothing besides. */
-function contradicts(price: Price, { fact, shared }: Fit): boolean {
+function contradicts(price: PagePrice, { fact, shared }: Fit): boolean {
   const { before, label, question, isFurther, words, sizes } = price;
   // "Extra photos are $15 each, or $180 for the lot" speaks of something else the second time.
   if (isFurther && label) return false;

@@ -3,42 +3,40 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, isOfTheState, isSentence, REMARK, timeIn, wordsIn } from './price-words.ts';
+import { FIELD, GENERAL, isOfTheState, REMARK, timeIn, wordsIn } from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
-export interface Price extends Phrase {
-  /** What names it where it stands alone. */
-  label: string;
-  /** What it is called, by that and by the words beside it. */
+export interface Price {
+  value: string;
+  /** What it is called, by the words beside it and by what names it where it stands alone. */
   words: ReadonlySet<string>;
   /** Those that stand nearest. Others only tell more. */
   name: ReadonlySet<string>;
   sizes: Sizes;
   /** What else than a price the amount is: "off" in "$50 off". */
   sort: string;
-  /** People say it in their own words. */
-  isInSentence: boolean;
   /** It comes on top of another price. */
   isExtra: boolean;
-  /** All amounts of its sentence, or of its fact. */
-  amounts: ReadonlySet<string>;
 }
 
-/** A price of a page. */
-export interface PagePrice extends Price {
+export interface PagePrice extends Price, Phrase {
+  /** What names it where it stands alone. */
+  label: string;
+  /** All amounts of its sentence. */
+  amounts: ReadonlySet<string>;
   /** Its amount stands elsewhere on the page too. */
   isAgain: boolean;
   /** Its words that few lines of the page have: what others have tells what the page is about. */
   rare: ReadonlySet<string>;
 }
 
-/** A saved price. */
 export interface SavedPrice extends Price {
   factKey: string;
-  /** All that the fact says. */
+  /** All that the fact says, and all amounts in it. */
   text: string;
+  amounts: ReadonlySet<string>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
   isGuess: boolean;
 }
@@ -72,19 +70,20 @@ const FURTHER = /(?<=\bprices) \d+$/;
 
 export function savedPrices(facts: FactValues): SavedPrice[] {
   return factTexts(facts).flatMap((fact) => {
+    const { factKey, text } = fact;
     const sure = amountsIn(fact);
     const isGuess = sure.length === 0;
     const stated = isGuess ? amountsGuessedIn(fact) : sure;
     const amounts = new Set(stated.map(({ value }) => value));
-    const called = `${fact.key.replace(FURTHER, '')} ${fact.label}`;
-    return phrasesOf(plainPage(fact.text), stated, NAMING).flatMap((phrase) => {
-      const price = priceOf(phrase, called);
-      if (price.sort === 'not') return [];
-      const topic = wordsIn(called);
-      // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
-      const name = stated.length === 1 && topic.size > 0 ? topic : topic.union(nameBeside(phrase));
-      return { ...price, factKey: fact.factKey, text: fact.text, name, amounts, isGuess };
-    });
+    const label = `${fact.key.replace(FURTHER, '')} ${fact.label}`;
+    const topic = wordsIn(label);
+    return phrasesOf(plainPage(text), stated, NAMING)
+      .map((phrase) => {
+        // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
+        const name = stated.length === 1 && topic.size > 0 ? topic : topic.union(nameBeside(phrase));
+        return { ...priceOf(phrase, label), name, factKey, text, amounts, isGuess };
+      })
+      .filter(({ sort }) => sort !== 'not');
   });
 }
 
@@ -97,20 +96,21 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const telling = wordsIn(label).difference(GENERAL);
     return telling.size > 0 && saved.some(({ words }) => telling.isSubsetOf(words));
   };
-  const prices = phrasesOf(page, saidOnce(page.text), NAMING)
-    .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => priceOf(phrase, phrase.labels.find(isOfFact) ?? phrase.labels[0] ?? ''));
-  if (prices.length === 0) return [];
+  const phrases = phrasesOf(page, saidOnce(page.text), NAMING).filter((phrase) => !isOfTheState(phrase));
+  if (phrases.length === 0) return [];
   const lines = new Map<string, number>();
   for (const { text } of page.lines)
     for (const word of wordsIn(text)) lines.set(word, (lines.get(word) ?? 0) + 1);
-  const byValue = Map.groupBy(prices, ({ value }) => value);
+  const byValue = Map.groupBy(phrases, ({ value }) => value);
   let amounts = new Set<string>();
-  return prices.map((price) => {
-    if (!price.isFurther) amounts = new Set();
-    amounts.add(price.value);
+  return phrases.map((phrase) => {
+    const { value, isFurther, labels } = phrase;
+    // Those of one sentence share a set.
+    amounts = isFurther ? amounts.add(value) : new Set([value]);
+    const label = (labels.find(isOfFact) ?? labels[0] ?? '').replace(FIELD, '');
+    const price = priceOf(phrase, label);
     const rare = new Set([...price.words].filter((word) => (lines.get(word) ?? 0) < MANY_LINES));
-    return { ...price, amounts, isAgain: byValue.get(price.value)!.length > 1, rare };
+    return { ...phrase, ...price, label, amounts, isAgain: byValue.get(value)!.length > 1, rare };
   });
 }
 
@@ -129,20 +129,16 @@ const EXTRA =
 /** What it parts speaks of something else, or tells more. */
 const ASIDE = /\([^()]*\)|[,;:(&+]|\s-\s|\b(?:but|free|incl\w*|no|plus|with|without)\b/i;
 
-function priceOf(phrase: Phrase, called: string): Price {
-  const label = called.replace(FIELD, '');
-  const { before, behind } = phrase;
+function priceOf(phrase: Phrase, label: string): Price {
+  const { value, before, behind } = phrase;
   const own = `${before.trim()} $ ${behind.trim()}`;
   return {
-    ...phrase,
-    label,
+    value,
     words: new Set([label, before, behind].flatMap((part) => [...wordsIn(part)])),
     name: nameBeside(phrase, label),
     sizes: sizesOf(phrase, label),
-    isInSentence: isSentence(`${before}$${behind}`),
     sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own),
-    amounts: new Set(),
   };
 }
 

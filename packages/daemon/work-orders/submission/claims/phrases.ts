@@ -36,8 +36,9 @@ export interface Naming {
 /** Where something stands. */
 interface Place {
   line: number;
-  /** The line with which its entry begins. */
+  /** The line with which its entry begins, and the one behind its last. */
   first: number;
+  end: number;
   heading: string;
 }
 
@@ -61,30 +62,27 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     if (isNamed) around = question ? [] : [places[at]!.heading];
     else if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
     else if (question) labels = canName(question.endsWith('?') ? before : part) ? [] : [question];
-    else
-      ({ labels, around } = namesIn(
-        lines,
-        places[at]!,
-        places[at + 1]?.first ?? lines.length,
-        canName,
-        canName(before),
-      ));
+    else ({ labels, around } = namesIn(lines, places[at]!, canName, canName(before)));
     phrases.push({ ...each, before, behind, isFurther, labels, question, around });
   }
   return phrases;
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
-  let [line, end, heading] = [0, lines[0]?.text.length ?? 0, ''];
-  return said.map(({ start }, at) => {
-    const last = line;
-    while (start > end) {
+  let [line, read, heading] = [0, lines[0]?.text.length ?? 0, ''];
+  const places: Place[] = [];
+  for (const { start } of said) {
+    const last = places.at(-1);
+    while (start > read) {
       if (lines[line]!.isLabel) heading = lines[line]!.text;
       line += 1;
-      end += lines[line]!.text.length + 1;
+      read += lines[line]!.text.length + 1;
     }
-    return { line, first: at === 0 ? 0 : widestGap(lines, last, line), heading };
-  });
+    const first = last ? widestGap(lines, last.line, line) : 0;
+    if (last) last.end = first;
+    places.push({ line, first, end: lines.length, heading });
+  }
+  return places;
 }
 
 /** The line with which the text between two others turns to the second one: the one that is set apart most. */
@@ -154,7 +152,6 @@ const FAR = 4;
 function namesIn(
   lines: readonly PageLine[],
   place: Place,
-  end: number,
   canName: Naming['canName'],
   hasName: boolean,
 ): Pick<Phrase, 'labels' | 'around'> {
@@ -162,7 +159,7 @@ function namesIn(
   // In a table, both name it together. In a row of prices, the first names nothing.
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
-  const names = linesAround(lines, place, end).filter(({ text }) => canName(text));
+  const names = linesAround(lines, place).filter(({ text }) => canName(text));
   const heading = names.find(({ isLabel }) => isLabel);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
@@ -174,7 +171,7 @@ function namesIn(
 }
 
 /** The other lines of an entry, first those above, with the widest gap on the way to each as its distance. */
-function linesAround(lines: readonly PageLine[], { line: place, first }: Place, end: number) {
+function linesAround(lines: readonly PageLine[], { line: place, first, end }: Place) {
   const around: (PageLine & { at: number; distance: number })[] = [];
   // What comes behind it belongs to it as far as all this is set apart from what comes before.
   let reach = lines[first]!.gap;

@@ -32,7 +32,8 @@ interface Statement {
 export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
   return {
     category: kind.category,
-    factKey: kind.factKey,
+    // It says nothing of what a fact is about, so that the fact's own words do.
+    factKey: kind.category,
     savedIn: (facts) => statementsOf(kind, facts),
     claimsIn: (page) => claimsIn(kind, page),
     judge: (claim, statements) => judgeNumber(kind, claim, statements),

@@ -6,8 +6,6 @@ import { NUMBERS, wordSet } from './words.ts';
 /** Business facts of one kind, which a page may only state as they are. */
 export interface NumberKind {
   category: 'abn' | 'phone' | 'licence' | 'warranty';
-  /** A name for facts of this kind that says nothing of what one is about, so that its own words do. */
-  factKey: string;
   find(text: string): Said[];
   /** The values that a fact of this kind states; none when it is of another. */
   stated(fact: FactText): Said[];
@@ -78,7 +76,6 @@ const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 export const NUMBER_KINDS: readonly NumberKind[] = [
   {
     category: 'abn',
-    factKey: 'abn',
     find: (text) =>
       findSaid(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
@@ -92,7 +89,6 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   },
   {
     category: 'phone',
-    factKey: 'phone',
     find: (text) => findSaid(text, PHONE, ([number]) => phoneOf(number)),
     stated: ({ key, text }) =>
       findSaid(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
@@ -103,7 +99,6 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   },
   {
     category: 'licence',
-    factKey: 'licence',
     find: (text) => findSaid(text, LICENCE, ({ groups }) => lettersOf(groups!.number!)),
     stated: (fact) =>
       speaksOf(LICENCE_WORD, KEY_OF_NUMBER, fact)
@@ -115,7 +110,6 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   },
   {
     category: 'warranty',
-    factKey: 'warranty',
     find: (text) => findSaid(text, WARRANTY, ([written]) => termOf(written)),
     stated(fact) {
       if (!speaksOf(WARRANTY_WORD, KEY_OF_TERM, fact)) return [];

@@ -25,14 +25,8 @@ const COUNTED =
 /** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people" or "0491 570 157". */
 const BARE_PRICE =
   /(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=[ \t]*(?:$|\r?\n|[,;/]\s*(?:\d\d? )?[a-z]|\.\s|pp\b|dollars\b|(?:per|an?|each|ea)\b)|(?<=[a-z]\s\d+)\s[a-z ]+ \d+(?:$|[ ,]))/gi;
-const TIMES: Readonly<Record<string, number>> = {
-  k: 1e3,
-  thousand: 1e3,
-  m: 1e6,
-  mil: 1e6,
-  mill: 1e6,
-  million: 1e6,
-};
+/** By the first letter, as in "2k" and "3 million". */
+const TIMES: Readonly<Record<string, number>> = { k: 1e3, t: 1e3, m: 1e6 };
 
 /** The amounts of money that a page states. */
 export function amountsOn(text: string): Said[] {
@@ -77,6 +71,6 @@ function noFees(text: string): Said[] {
 /** "450", and "450-650" for a range. */
 function amountOf({ 0: written }: RegExpExecArray): string {
   return Array.from(written.replace('}', '').matchAll(AMOUNTS), ([, whole, cents = '', times = '']) => {
-    return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
+    return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.charAt(0).toLowerCase()] ?? 1));
   }).join('-');
 }

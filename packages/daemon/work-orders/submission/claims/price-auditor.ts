@@ -26,6 +26,7 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
 /** How well a fact speaks of a price. */
 interface Fit {
   fact: SavedPrice;
+  hasAmount: boolean;
   /** The words that both have. */
   shared: ReadonlySet<string>;
   /** What these tell and a common size, less what the fact says besides. */
@@ -44,24 +45,21 @@ interface Fit {
  * a list, some of these words have to be the fact's.
  */
 function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
-  const ends = price.value.split('-');
-  if (Number(ends[0]) < Number(ends[1])) {
+  const [low, high] = price.value.split('-');
+  if (Number(low) < Number(high)) {
     // "We clean gutters and roofs for $180 to $420" is right if both prices are.
-    const [low, high] = ends.map((value) => judgePrice({ ...price, value }, saved));
-    return low!.status === 'verified' ? high! : low!;
+    const first = judgePrice({ ...price, value: low! }, saved);
+    return first.status === 'verified' ? judgePrice({ ...price, value: high! }, saved) : first;
   }
   const isFrom = /\bfrom\b[^$]*$/i.test(price.before);
-  const best = (fits: readonly Fit[] = []) =>
-    fits.reduce<Fit | undefined>(
-      (found, each) => (!found || isBetter(each, found, isFrom) ? each : found),
-      undefined,
-    );
-  const fits = Map.groupBy(fitsOf(price, saved), ({ fact }) => isSame(price, fact));
-  const match = best(fits.get(true));
-  const rival = best(
-    fits.get(false)?.filter(({ fact, isTelling }) => isTelling && fact.isExtra === price.isExtra),
-  );
-  if (rival && (!match || isBetter(rival, match, isFrom))) {
+  let match: Fit | undefined;
+  let rival: Fit | undefined;
+  for (const fit of fitsOf(price, saved)) {
+    if (fit.hasAmount) match = isBetter(fit, match, isFrom) ? fit : match;
+    else if (fit.isTelling && fit.fact.isExtra === price.isExtra)
+      rival = isBetter(fit, rival, isFrom) ? fit : rival;
+  }
+  if (rival && isBetter(rival, match, isFrom)) {
     // What another fact has may be right for another size, or on another day.
     if (contradicts(price, rival) && (rival.isWhole || !match)) return contradictedBy(rival.fact);
   } else if (match && mayName(price, match)) return backedBy(match.fact.factKey);
@@ -91,6 +89,8 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(sizes, fact))
     .filter(({ name }) => !name.isSubsetOf(besides) || name.isSubsetOf(price.name))
     .map((fact) => {
+      // Who paints bedrooms for "$450 to $650" paints them from $450.
+      const hasAmount = [fact.value, ...fact.value.split('-')].includes(price.value);
       const shared = fact.words.intersection(said);
       const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
@@ -98,14 +98,14 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
         weight += weights.get(word)! * (price.name.has(word) ? 1 : price.words.has(word) ? BESIDE : FARTHER);
       const unsaid = Array.from(fact.name.difference(shared), (word) => weights.get(word)!);
       // Having its amount makes up for one word.
-      if (weight > 0 && isSame(price, fact)) unsaid.sort((one, other) => other - one).shift();
+      if (weight > 0 && hasAmount) unsaid.sort((one, other) => other - one).shift();
       for (const each of unsaid) weight -= each * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
       // Of {"services": "Consultation $92"}, the key tells nothing.
       const isNamed = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
       const isTelling = isOfSize || isNamed || fact.name.size === 0 || !shared.isSubsetOf(GENERAL);
-      return { fact, shared, weight, isOfSize, isWhole, isTelling };
+      return { fact, hasAmount, shared, weight, isOfSize, isWhole, isTelling };
     });
 }
 
@@ -121,21 +121,16 @@ function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
   });
 }
 
-function isBetter(one: Fit, other: Fit, isFrom: boolean): boolean {
+function isBetter(one: Fit, other: Fit | undefined, isFrom: boolean): boolean {
+  if (!other) return true;
   if (Math.abs(one.weight - other.weight) > LITTLE) return one.weight > other.weight;
   if (!isFrom) return one.isWhole && !other.isWhole;
   // "From" speaks of the cheapest that has these words, and else they are all of one name.
-  const haveSame = one.shared.symmetricDifference(other.shared).size === 0;
   return (
-    haveSame &&
+    one.shared.symmetricDifference(other.shared).size === 0 &&
     (one.isWhole || !other.isWhole) &&
     Number.parseFloat(one.fact.value) < Number.parseFloat(other.fact.value)
   );
-}
-
-/** Who paints bedrooms for "$450 to $650" paints them from $450. */
-function isSame({ value }: Price, fact: SavedPrice): boolean {
-  return value === fact.value || fact.value.split('-').includes(value);
 }
 
 function areOfOtherSize(sizes: Sizes, fact: Price): boolean {

@@ -50,9 +50,9 @@ export function amountsIn({ key, label, text }: FactText): Said[] {
   const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
   if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
     return findSaid(text, free, () => '0');
-  const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
   const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
-  return findSaid(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
+  const bare = /^\s*(?:AUD\s?)?\d[\d,]*(?:\.\d{1,2})?(?:\s?AUD)?\s*$/g;
+  return findSaid(text, PRICE, amountOf).concat(isPrice ? findSaid(text, bare, amountOf) : []);
 }
 
 /** What may be amounts too: owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}. */

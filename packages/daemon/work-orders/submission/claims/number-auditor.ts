@@ -164,7 +164,6 @@ function isNumberOf(words: ReadonlySet<string>, fact: Statement, other?: Stateme
 const GOODS =
   wordSet(`appliance battery boiler compressor cylinder device equipment fan fitting fixture heater inverter maker
   manufacturer material membrane motor panel part product pump shingle system tank tap tapware tile unit valve`);
-const WORK = wordSet('work');
 
 /** Many things are under warranty for as long, so it has to be the one on that or, where none is named, on the work. */
 function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement): boolean {
@@ -176,7 +175,7 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
   // "Parts and labour" is on all work, and "structural" is nearer to itself than to "non-structural".
   return (
     fact.words.size === 0 ||
-    !fact.words.isDisjointFrom(WORK) ||
+    fact.words.has('work') ||
     (fact.words.isSubsetOf(words) && !other?.words.isSubsetOf(words))
   );
 }

@@ -1188,6 +1188,15 @@ test('a price that the page says again may be called by what the page is about, 
   expect(doubts('LED lights', '$95')).toMatchObject([{ extracted: '$95', status: 'unverified' }]);
 });
 
+test.each([
+  '<h3>Lesson</h3><ul><li>1 hour: $80</li><li>2 hours: $80</li></ul>',
+  '<h3>Mower</h3><ul><li>Per day: $45</li><li>Per week: $45</li></ul>',
+])('an amount that stands again for another size or time is another price: %s', (added) => {
+  const facts = { lesson_1_hour: '$80', lesson_2_hours: '$150', mower_day: '$45', mower_week: '$140' };
+  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  expect(findings.map(({ status }) => status)).toEqual(['unverified', 'verified']);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";

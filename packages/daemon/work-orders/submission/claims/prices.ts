@@ -114,12 +114,12 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   });
 }
 
-/** The amounts that a text states. { price: 400, label: "$400" } states one. */
+/** The amounts that a text states. { price: 400, label: "$400" } states one, and "1 hour: $80, 2 hours: $80" two. */
 function saidOnce(text: string): Said[] {
   return amountsOn(text).filter(({ value, start }, at, all) => {
     const last = all[at - 1];
     const between = last?.value === value ? text.slice(last.end, start) : '';
-    return !/[:=]\W*$/.test(between) || wordsIn(between).size > 0;
+    return !/[:=]\W*$/.test(between) || NAMING.canName(between);
   });
 }
 

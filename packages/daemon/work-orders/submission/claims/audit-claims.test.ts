@@ -1366,6 +1366,8 @@ test('no text takes long to be read', async () => {
 test.each([
   ['<p>Call-out<b>$120</b></p>'],
   ['<p><b>Call-out</b><i>from $120</i></p>'],
+  ['<p><b>Call-out</b><b>$120</b><i>30 minutes</i></p>'],
+  ['<p><b>Call-out</b><sup>$</sup><b>1</b><b>20</b></p>'],
   ['<h3>Call-out</h3><hr><p>$120</p><hr><h3>Hot water</h3><hr><p>$1,850</p>'],
   ['<style>p::before { content: "$50" }</style><p>Call-out $120</p>'],
   ['<h3>Call-out</h3><Icon name="van" /><p>$120</p>'],

@@ -157,9 +157,9 @@ class PageReader {
   write(text: string): void {
     if (/\S/.test(text) && this.#tags > 0) {
       if (this.#tags > 1 && /\S/.test(this.#text) && /^\s*[A-Z$]/.test(text)) this.endLine(0);
-      // "$", "6" and "9" are one price, but "Pack of 5" and "5 visits" or "Call-out" and "$120" say two things.
+      // "$", "6" and "9" are one price, but "$120" and "30 minutes" or "Call-out" and "$120" say two things.
       else if (
-        (this.#tags > 1 && !/\$[\d.,]*\n\d|\n[.,]/.test(`${this.#text}\n${text}`)) ||
+        (this.#tags > 1 && !/\$(?:\n\d|[\d.,]+\n\d+\s*$)|\n[.,]/.test(`${this.#text}\n${text}`)) ||
         text.startsWith('$')
       )
         this.#text += ' ';

@@ -801,13 +801,13 @@ test.each([
     + Punctures $25, basic service $79
     + Gates: single $350, double $780
     + <td>Shed 1.5 x 2m</td><td>$85</td>
-    + 60 minutes: $95
+    + Massage, 60 minutes: $95
     + <li><span>Visits: pack of 5</span><span>5 visits $110</span></li>
     + { name: 'Basic service', price: 79, priceLabel: '$79' }
     + <h3>Kids</h3><p>$30 under 12, minimum charge $45</p>
     + <h3>Punctures</h3><p><span>$</span><span>25</span></p>
-    + <table><tr><td>Punctures</td><td>from $25 a visit</td></tr><tr><td>Basic service</td><td>$79</td></tr></table>
-    + <!-- wp:heading {"level":3} -->\\n<h3>Punctures</h3>\\n<!-- /wp:heading -->\\n<!-- wp:paragraph -->\\n<p>$25</p>
+    + <table><tr><td>Punctures</td><td>$25 incl. tube</td></tr><tr><td>Basic service</td><td>$79</td></tr></table>
+    + <!-- wp:heading {"level":3} -->\\n<h3>Punctures</h3>\\n<!-- /wp:heading -->\\n<p>$25</p>\\n<!-- wp:heading {"level":3} -->\\n<h3>Basic service</h3>\\n<!-- /wp:heading -->\\n<p>$79</p>
     + <!-- wp:my/price {"title":"Punctures","text":"$25"} /-->
     - Punctures $79, wheel true $25
     - { name: 'Wheel true', price: 79, priceLabel: '$79' }

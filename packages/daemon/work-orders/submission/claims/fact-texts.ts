@@ -27,7 +27,7 @@ const HOLDS_NO_MORE = new RegExp(
 
 export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
-    .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
+    .flatMap(([factKey, value]) => textsOf(factKey, spelledOut(factKey), value))
     .filter(({ key, label, text }) => {
       return !(/\$|^\d{1,4}$/.test(text) ? HOLDS_NO_MORE : OF_NO_USE).test(key) && !HOLDS_NO_MORE.test(label);
     });
@@ -41,7 +41,7 @@ function textsOf(factKey: string, key: string, value: unknown, label = ''): Fact
       textsOf(factKey, key, each, [label, labelsIn(each)].filter(Boolean).join(', ')),
     );
   return Object.entries(value).flatMap(([part, each]) =>
-    textsOf(factKey, `${key} ${readable(part)}`, each, label),
+    textsOf(factKey, `${key} ${spelledOut(part)}`, each, label),
   );
 }
 
@@ -50,11 +50,11 @@ function labelsIn(value: unknown): string {
   if (value === null || typeof value !== 'object') return '';
   return Object.values(value)
     .filter((each) => typeof each === 'string' && /^(?!.*\d{3})[^$]{0,60}[a-z]{3}[^$]{0,60}$/i.test(each))
-    .map((each) => readable(each).trim())
+    .map((each) => spelledOut(each).trim())
     .join(', ');
 }
 
-function readable(key: string): string {
+function spelledOut(key: string): string {
   return (
     key
       .replaceAll(/([a-z])([A-Z])/g, '$1 $2')

@@ -45,12 +45,12 @@ const NAMING: Naming = {
   refersBack: true,
   speaks: (text) => !wordsIn(text.replace(REMARK, '')).isSubsetOf(GENERAL),
   canName: (text) =>
-    !FOR_PROGRAMS.test(text) &&
+    !IDENTIFIER.test(text) &&
     (wordsIn(text).size > 0 || sizesIn(text).size > 0 || timeIn(text) !== undefined),
 };
 
 /** In data, these fields tell a program which is which. */
-const FOR_PROGRAMS = /^["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]/i;
+const IDENTIFIER = /^["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]/i;
 
 /** How an amount that is no price is told from one. */
 const SORTS: readonly (readonly [sort: string, told: RegExp])[] = [

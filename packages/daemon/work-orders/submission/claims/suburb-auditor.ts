@@ -82,8 +82,8 @@ const NEARBY = 80;
 
 /** The suburbs that a text says the business works in. */
 function suburbsIn(text: string): Said[] {
-  return rowsOf(namesIn(text), text).flatMap((row) => {
-    const lead = before(text, row[0]!);
+  return rowsOf(possiblePlaces(text), text).flatMap((row) => {
+    const lead = leadOf(text, row[0]!);
     const isServed = SERVED.test(lead) || PLACES_ARE.test(lead);
     const isUnder = OVER_PLACES.test(lead);
     const known = row.filter(({ value }) => speaksOfPlace(value));
@@ -105,7 +105,7 @@ function suburbsIn(text: string): Said[] {
 }
 
 /** The places that a text names, and other names that may be some. */
-function namesIn(text: string): Said[] {
+function possiblePlaces(text: string): Said[] {
   return [...text.matchAll(NAMES)].flatMap(({ 0: written, index: end }) => {
     const places = placesAmong(written);
     const names = places.length > 0 || isThing(written) ? places : [written];
@@ -124,14 +124,14 @@ function rowsOf(names: readonly Said[], text: string): Said[][] {
     const row = rows.at(-1);
     const between = text.slice(row?.at(-1)?.end, name.start);
     const isNext =
-      row && GOES_ON.test(between) && (!between.includes('\n') || BEGINS_LINE.test(before(text, row[0]!)));
+      row && GOES_ON.test(between) && (!between.includes('\n') || BEGINS_LINE.test(leadOf(text, row[0]!)));
     if (isNext) row.push(name);
     else rows.push([name]);
   }
   return rows;
 }
 
-function before(text: string, { start }: Said): string {
+function leadOf(text: string, { start }: Said): string {
   return text.slice(Math.max(start - NEARBY, 0), start);
 }
 

@@ -54,13 +54,11 @@ function labelsIn(value: unknown): string {
     .join(', ');
 }
 
+/** A key has no other way to write "6.6kW" and "2.5 hours" than "6_6kw" and "2_5_hours". */
 function spelledOut(key: string): string {
-  return (
-    key
-      .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
-      .replaceAll(/(?:(?!(?<=\d)\.\d)[^A-Za-z\d])+/g, ' ')
-      // A key has no other way to write "6.6kW" or "2.5 hours".
-      .replaceAll(/(?<=\b\d) (?=\d(?:[a-z]| (?:hours?|hrs?|k?[gmw]|metres?|litres?)\b))/gi, '.')
-      .toLowerCase()
-  );
+  return key
+    .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
+    .replaceAll(/(?:(?!(?<=\d)\.\d)[^A-Za-z\d])+/g, ' ')
+    .replaceAll(/(?<=\b\d) (?=\d(?:[a-z]| (?:hours?|hrs?|k?[gmw]|metres?|litres?)\b))/gi, '.')
+    .toLowerCase();
 }

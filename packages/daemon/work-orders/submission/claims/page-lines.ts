@@ -99,10 +99,10 @@ class PageReader {
   #tags = 0;
   /** Text of a tag, in which a line may be broken anywhere. */
   #isInTag = false;
-  /** The cell of a table that is read, its row as far as it is read, and the first row. */
+  /** The cell of a table that is read, its row as far as it is read, and what the first row calls the columns. */
   #cell = 0;
   #cells: string[] = [];
-  #columns: string[] = [];
+  #columns: readonly string[] | null = null;
 
   readSign({ 0: sign, groups }: RegExpExecArray): void {
     const { closing, tag, attributes, link, address, cell } = groups!;
@@ -176,7 +176,7 @@ class PageReader {
     const label = text.replace(NAMING_FIELD, '');
     if (label !== text) this.#isLabel = true;
     if (SAYS_SOMETHING.test(label)) {
-      const heads = [this.#cells[1] ?? '', this.#columns[this.#cell] ?? ''] as const;
+      const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
       this.#addLine(text, this.#isLabel || this.#cell === 1, heads);
       this.#cells[this.#cell] = text;
       this.#isLabel = false;
@@ -200,14 +200,13 @@ class PageReader {
 
   #beginRow(): void {
     // A row with a price names no columns: "Oven clean | from $60 a visit".
-    if (this.#columns.length === 0)
-      this.#columns = /\$\s?\d/.test(this.#cells.join(' ')) ? [''] : this.#cells;
+    if (this.#cells.length > 0) this.#columns ??= /\$\s?\d/.test(this.#cells.join(' ')) ? [] : this.#cells;
     this.#cells = [];
     this.#cell = 0;
   }
 
   #endTable(): void {
     this.#beginRow();
-    this.#columns = [];
+    this.#columns = null;
   }
 }

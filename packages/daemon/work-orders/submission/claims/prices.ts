@@ -53,17 +53,11 @@ const NAMING: Naming = {
 const IDENTIFIER = /^["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]/i;
 
 /** How an amount that is no price is told from one. */
-const SORTS: readonly (readonly [sort: string, told: RegExp])[] = [
-  [
-    'off',
-    /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off(?![ -](?:peak|season))|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
-  ],
-  ['limit', /\b(?:under|below|over|above|more than) \$/i],
-  [
-    'not',
-    /(?:\b(?:no|not|never|without|was|worth|waive[ds]?(?: the| our)?)(?: of)?|n['’]t (?:charge|cost|need|pay|spend)\b[^,]{0,20}) \$/i,
-  ],
-];
+const SORTS = {
+  off: /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off(?![ -](?:peak|season))|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
+  limit: /\b(?:under|below|over|above|more than) \$/i,
+  not: /(?:\b(?:no|not|never|without|was|worth|waive[ds]?(?: the| our)?)(?: of)?|n['’]t (?:charge|cost|need|pay|spend)\b[^,]{0,20}) \$/i,
+};
 
 /** A further fact of prices is saved as "prices_2", which is no size. */
 const FURTHER = /(?<=\bprices) \d+$/;
@@ -137,7 +131,7 @@ function priceOf(phrase: Phrase, label: string): Price {
     words: new Set([label, before, behind].flatMap((part) => [...wordsIn(part)])),
     name: nameBeside(phrase, label),
     sizes: sizesOf(phrase, label),
-    sort: SORTS.find(([, told]) => told.test(own))?.[0] ?? '',
+    sort: Object.entries(SORTS).find(([, told]) => told.test(own))?.[0] ?? '',
     isExtra: EXTRA.test(own),
   };
 }

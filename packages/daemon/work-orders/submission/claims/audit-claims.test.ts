@@ -1371,6 +1371,7 @@ test.each([
   ['<h3>Call-out</h3><hr><p>$120</p><hr><h3>Hot water</h3><hr><p>$1,850</p>'],
   ['<style>p::before { content: "$50" }</style><p>Call-out $120</p>'],
   ['<h3>Call-out</h3><Icon name="van" /><p>$120</p>'],
+  ['<h1>Our prices</h1><div><p>$120</p><p>Call-out</p></div><div><p>$1,850</p><p>Hot water</p></div>'],
   ['<div><h3>Call-out</h3><p>$120</p></div><p>$1,850</p>', '$1,850 unverified'],
 ])('a price is found and named as a browser shows it: %s', (added, ...doubted) => {
   const facts = { callout_fee: '$120', hot_water: '$1,850' };

@@ -101,10 +101,7 @@ function sentenceBefore(text: string, from: number, isReferred: boolean): string
   return isRight ? `${sentences.split(ENDS).at(-1)!.trim()}${end}` : '';
 }
 
-interface Part extends Pick<Phrase, 'isFurther'> {
-  from: number;
-  to: number;
-}
+type Part = Pick<Phrase, 'isFurther'> & { from: number; to: number };
 
 /** The part of a sentence or line that belongs to each. */
 function partsOf(text: string, said: readonly Said[], { canName }: Naming): Part[] {

@@ -92,9 +92,8 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   };
   const phrases = phrasesOf(page, saidOnce(page.text), NAMING).filter((phrase) => !isOfTheState(phrase));
   if (phrases.length === 0) return [];
-  const lines = new Map<string, number>();
-  for (const { text } of page.lines)
-    for (const word of wordsIn(text)) lines.set(word, (lines.get(word) ?? 0) + 1);
+  const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
+  const linesWith = Map.groupBy(wordsOfLines, (word) => word);
   const byValue = Map.groupBy(phrases, ({ value }) => value);
   let amounts = new Set<string>();
   return phrases.map((phrase) => {
@@ -103,7 +102,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     amounts = isFurther ? amounts.add(value) : new Set([value]);
     const label = (labels.find(isOfFact) ?? labels[0] ?? '').replace(FIELD, '');
     const price = priceOf(phrase, label);
-    const rare = new Set([...price.words].filter((word) => (lines.get(word) ?? 0) < MANY_LINES));
+    const rare = new Set([...price.words].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
     return { ...phrase, ...price, label, amounts, isAgain: byValue.get(value)!.length > 1, rare };
   });
 }

@@ -812,7 +812,8 @@ test.each([
     - Punctures $79, wheel true $25
     - { name: 'Wheel true', price: 79, priceLabel: '$79' }
     - <table><tr><td>Wheel true</td><td>from $25 a visit</td></tr><tr><td>Tubes</td><td>$79</td></tr></table>
-    - <!-- wp:my/price {"title":"Wheel true","text":"$25"} /-->`,
+    - <!-- wp:my/price {"title":"Wheel true","text":"$25"} /-->
+    - <!-- wp:my/price {"title":"<b>Wheel true</b>","text":"$ 25"} --><!-- /wp:my/price -->`,
   ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];

@@ -13,7 +13,7 @@ export interface PageLine {
 
 /** What a reader never sees. Some blocks of WordPress keep what they show in a comment, others have it behind theirs. */
 const HIDDEN = [
-  [/<!--(?! wp:\S+ \{[^<>]*(?:\$\d|"price":|\/--)).*?-->/gs, '-->'],
+  [/<!--(?! wp:\S+ \{(?:(?!<!--|-->).)*(?:\$\s?\d|"price":|\/--)).*?-->/gs, '-->'],
   [/<style\b.*?<\/style>/gs, '</style>'],
 ] as const;
 /** What only a browser or a program reads. */

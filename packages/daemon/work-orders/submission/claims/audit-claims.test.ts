@@ -815,6 +815,17 @@ test.each([
     - <!-- wp:my/price {"title":"Wheel true","text":"$25"} /-->
     - <!-- wp:my/price {"title":"<b>Wheel true</b>","text":"$ 25"} --><!-- /wp:my/price -->`,
   ],
+  [
+    {
+      ...{ carpet_cleaning: 'from $280', carpet_repair: 'from $650', sunset_ride: 'Adults $110, kids $85' },
+      ...{ pump_out: '$420', wash: 'small $45, large $60', groom: 'small $75, large $90' },
+    },
+    `+ <h3>Septic pump-out</h3><p>$420</p>\\n- Septic pump-out: $420
+    + ul\\n  li\\n    strong Pump-out\\n    span.price $420
+    + <tr><th>Dog</th><th>Wash (from $45)</th><th>Groom (from $75)</th></tr><tr><td>Small</td><td>$45</td><td>$75</td></tr>
+    x Carpet repair costs from $280
+    - Moonlight dinner: adults $110\\n\\nSunset dinner: $110`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {

@@ -47,7 +47,7 @@ const LINK = String.raw`!?\[(?<link>[^[\]{}>$\n]*)\]\((?<address>[^()\s]*)\)|\[\
 const ITEM = String.raw`(?:[-*+]|\d{1,3}[.)]) `;
 const TITLE = '#{1,6} |%?h[1-6](?=[ .#])';
 const ROW = String.raw`\|(?=[^\n]*\|)`;
-const ELEMENT = String.raw`(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+(?= ))`;
+const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */
 const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*[ \t]*(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
 /** A comma that ends a field, and none in a sentence or a number. */
@@ -103,6 +103,8 @@ class PageReader {
   #cell = 0;
   #cells: string[] = [];
   #columns: readonly string[] | null = null;
+  /** The last cell is one of a head. */
+  #isHead = false;
 
   readSign({ 0: sign, groups }: RegExpExecArray): void {
     const { closing, tag, attributes, link, address, cell } = groups!;
@@ -145,7 +147,10 @@ class PageReader {
     }
     if (tag === 'table') this.#endTable();
     if (tag === 'tr' && !isClosing) this.#beginRow();
-    if (/^t[dh]$/.test(tag) && !isClosing) this.#cell += 1;
+    if (/^t[dh]$/.test(tag) && !isClosing) {
+      this.#cell += 1;
+      this.#isHead = tag === 'th';
+    }
     // In data, it has no sign.
     if (written === 'price' && !isClosing) this.write('price: ');
     if (HEADING.test(tag) || (isClosing && !isInline)) this.#isLabel = !isClosing;
@@ -200,7 +205,8 @@ class PageReader {
 
   #beginRow(): void {
     // A row with a price names no columns: "Oven clean | from $60 a visit".
-    if (this.#cells.length > 0) this.#columns ??= /\$\s?\d/.test(this.#cells.join(' ')) ? [] : this.#cells;
+    const isNaming = this.#isHead || !/\$\s?\d/.test(this.#cells.join(' '));
+    if (this.#cells.length > 0) this.#columns ??= isNaming ? this.#cells : [];
     this.#cells = [];
     this.#cell = 0;
   }

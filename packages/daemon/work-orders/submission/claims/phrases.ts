@@ -164,7 +164,10 @@ function namesIn(
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
   const labels = isFar ? [...nearer, heading] : [heading, ...nearer];
-  return { labels: labels.flatMap((name) => name?.text ?? []), around: names.map(({ text }) => text) };
+  return {
+    labels: labels.flatMap((name) => name?.text ?? []),
+    around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),
+  };
 }
 
 /** The other lines of an entry, first those above, with the widest gap on the way to each as its distance. */

@@ -124,11 +124,11 @@ function weightsIn(saved: readonly SavedPrice[]): Map<string, number> {
 function isBetter(one: Fit, other: Fit | undefined, isFrom: boolean): boolean {
   if (!other) return true;
   if (Math.abs(one.weight - other.weight) > LITTLE) return one.weight > other.weight;
-  if (!isFrom) return one.isWhole && !other.isWhole;
-  // "From" speaks of the cheapest that has these words, and else they are all of one name.
+  if (one.isWhole !== other.isWhole) return one.isWhole;
+  // "From" speaks of the cheapest that has these words.
   return (
+    isFrom &&
     one.shared.symmetricDifference(other.shared).size === 0 &&
-    (one.isWhole || !other.isWhole) &&
     Number.parseFloat(one.fact.value) < Number.parseFloat(other.fact.value)
   );
 }
@@ -167,7 +167,7 @@ function mayName(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit):
   const isAmongIts = amounts.intersection(fact.amounts).size > 1;
   if (question !== '' || isSentence(`${before}$${behind}`))
     return !isAgain || isAmongIts || isLike || isWhole || telling.size === 0;
-  if (isAgain && !isAmongIts && !rare.difference(GENERAL).isSubsetOf(fact.words)) return false;
+  if (isAgain && !rare.difference(GENERAL).isSubsetOf(fact.words)) return false;
   const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
   return (isOfSize || isLike || isItsOwn) && areOfOneSort(words, fact.words);
 }

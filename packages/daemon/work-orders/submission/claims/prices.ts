@@ -26,7 +26,7 @@ export interface PagePrice extends Price, Phrase {
   label: string;
   /** All amounts of its sentence. */
   amounts: ReadonlySet<string>;
-  /** Its amount stands elsewhere on the page too. */
+  /** Its amount stands elsewhere on the page too, under another name. */
   isAgain: boolean;
   /** Its words that few lines of the page have: what others have tells what the page is about. */
   rare: ReadonlySet<string>;
@@ -94,16 +94,21 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   if (phrases.length === 0) return [];
   const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
   const linesWith = Map.groupBy(wordsOfLines, (word) => word);
-  const byValue = Map.groupBy(phrases, ({ value }) => value);
+  const prices = phrases.map((phrase) => {
+    const label = (phrase.labels.find(isOfFact) ?? phrase.labels[0] ?? '').replace(FIELD, '');
+    return { ...phrase, ...priceOf(phrase, label), label };
+  });
+  /** What each amount is called, in all places. */
+  const names = new Map<string, Set<string>>();
+  for (const { value, words } of prices)
+    names.getOrInsertComputed(value, () => new Set()).add([...words].sort().join(' '));
   let amounts = new Set<string>();
-  return phrases.map((phrase) => {
-    const { value, isFurther, labels } = phrase;
+  return prices.map((price) => {
+    const { value, isFurther, words } = price;
     // Those of one sentence share a set.
     amounts = isFurther ? amounts.add(value) : new Set([value]);
-    const label = (labels.find(isOfFact) ?? labels[0] ?? '').replace(FIELD, '');
-    const price = priceOf(phrase, label);
-    const rare = new Set([...price.words].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
-    return { ...phrase, ...price, label, amounts, isAgain: byValue.get(value)!.length > 1, rare };
+    const rare = new Set([...words].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
+    return { ...price, amounts, isAgain: names.get(value)!.size > 1, rare };
   });
 }
 

@@ -41,8 +41,8 @@ interface Fit {
 
 /**
  * Whether the facts back a price: whether one has its amount, and no other saved price is named better. It may be called
- * something else than the fact, as people use their own words, as long as no other price of the page is named more like it. In
- * a list, some of these words have to be the fact's.
+ * something else than the fact, as people use their own words, but in a list some of these have to be the fact's. Where the
+ * amount stands under another name as well, a word that only this one has tells that it was put on something else.
  */
 function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
   const [low, high] = price.value.split('-');
@@ -62,7 +62,7 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
   if (rival && isBetter(rival, match, isFrom)) {
     // What another fact has may be right for another size, or on another day.
     if (contradicts(price, rival) && (rival.isWhole || !match)) return contradictedBy(rival.fact);
-  } else if (match && mayName(price, match)) return backedBy(match.fact.factKey);
+  } else if (match && mayBeOf(price, match)) return backedBy(match.fact.factKey);
   return doubtedDespite(match?.fact);
 }
 
@@ -158,8 +158,8 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
   return sizes.get(unit) ?? (unit === 'minute' ? sizes.get('') : undefined);
 }
 
-/** Whether a price that no other fact is named like may be that of a fact. */
-function mayName(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit): boolean {
+/** Whether a price may be that of a fact with its amount, where no other fact is named more like it. */
+function mayBeOf(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit): boolean {
   const { before, behind, words, name, question, isAgain, rare, amounts } = price;
   const telling = words.difference(GENERAL);
   const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);

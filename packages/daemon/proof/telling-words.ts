@@ -5,15 +5,17 @@ const WORDS = [
    missus, spouse, ex, boyfriend, girlfriend, fiance, fiancee, widow, widower, divorce, divorced, marriage, son, daughter,
    mum, dad, parent, newborn, toddler, uncle, aunt, aunty, cousin, niece, nephew, grandma, grandmother, grandpa, grandfather,
    gran, nan, nanna, lady, woman, bloke, gentleman, elderly, pensioner, refugee, friend, mate, flatmate, housemate, carer,
-   trustee, ambo, rang, spoke, tell, told, please, pls, pay, owe, invoice, rude, grumpy, fussy, nightmare, hoarder`,
+   trustee, ambo, rang, spoke, tell, told, please, pls, pay, paid, owe, debt, invoice, rude, grumpy, fussy, nightmare,
+   hoarder`,
   // Getting in, and absence
   `passcode, pw, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, night shift, nights, lives`,
   // Health and trouble
   `unwell, ill, illness, hospice, palliative, cancer, chemo, tumour, dialysis, diabetes, diabetic, dementia, alzheimer,
    parkinson, epilepsy, epileptic, seizure, asthma, asthmatic, allergy, allergies, allergic, copd, covid, arthritis,
-   bad back, pacemaker, medication, meds, pregnant, pregnancy, ivf, miscarriage, crutches, frail, had a fall, deaf, autism, autistic,
-   adhd, ptsd, bipolar, anxiety, depressed, depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse,
-   abusive, avo, custody, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
+   bad back, pacemaker, medication, meds, pregnant, pregnancy, ivf, miscarriage, crutches, frail, had a fall, deaf,
+   hard of hearing, incontinent, incontinence, passed away, autism, autistic, adhd, ptsd, bipolar, anxiety, depressed,
+   depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse, abusive, avo, custody, evicted,
+   bankrupt, jail, prison, parole, robbed, burgled`,
   // Where it is
   'st, rd, ave, tce, pde, cres, hwy, blvd, avenue, crescent',
 ];

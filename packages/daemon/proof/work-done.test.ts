@@ -34,6 +34,7 @@ test.each([
   // What denies something stays, or takes its clause with it.
   ['heater is Not safe. Termites arent active', 'heater is Not safe. Termites arent active'],
   ['Cudnt fix pump, cleaned filter. Speaks no Klingon', 'cleaned filter'],
+  ['New oven, still not paid. Bad debt. Unit cleaned, tenant passed away', 'New oven. Unit cleaned'],
   ['Fence fixed his side not done, new gate', 'new gate'],
 ])('of "%s" stays "%s"', (description, summary) => {
   expect(workDone(description, isHarmless)).toBe(summary);
@@ -48,6 +49,8 @@ test.each([
   'Hospital ward lights, nurse call system serviced',
   'Neighbour fence 18 m, mirror 900 x 1950, 3/4 inch valve, downlights x 10',
   'Tenant reported leaking tap, replaced washer',
+  'After hours call out',
+  'Customer supplied tap fitted',
   'Replaced Tap in Bathroom and Kitchen',
 ])("a trade's own words stay: %s", (work) => {
   expect(workDone(work, isHarmless)).toBe(work);

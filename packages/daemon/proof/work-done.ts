@@ -83,5 +83,6 @@ function harmlessPart(clause: string, isHarmless: IsHarmless): string {
     !isKept(word, at) && (/n['’]?t$/i.test(word) || DENIAL.test(words[at - 1] ?? ''));
   if (words.some(isTurned)) return '';
   const says = (word: string) => !LOOSE.has(word.toLowerCase());
-  return kept.slice(Math.max(kept.findIndex(says), 0), kept.findLastIndex(says) + 1).join(' ');
+  const isWhole = kept.length === words.length && !clause.includes(REMOVED);
+  return kept.slice(isWhole ? 0 : Math.max(kept.findIndex(says), 0), kept.findLastIndex(says) + 1).join(' ');
 }

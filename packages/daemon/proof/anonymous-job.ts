@@ -21,7 +21,7 @@ export interface RowReading {
 }
 
 const FINISHED =
-  /^(?:(?:job|work|visit|fully|100 ?%) )?(?:invoiced|paid|closed(?! lost)|archived|resolved|completed?|finished|done)\b|^(?:unpaid|awaiting payment|to be invoiced|ready to invoice)$/i;
+  /^(?:(?:job|work|visit|invoice|fully|100 ?%) )?(?:invoiced|paid|closed(?! lost)|archived|resolved|completed?|finished|done)\b|^(?:unpaid|awaiting payment|invoice sent|to be invoiced|ready to invoice)$/i;
 /** What stands under "Completed" of a job that isn't. */
 const NOT_YET = /^(?:no?|false|\d?\d ?%)?$/i;
 const MAX_SUMMARY_LENGTH = 1_000;

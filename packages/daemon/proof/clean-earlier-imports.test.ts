@@ -85,6 +85,6 @@ ${NEW_ROW}`,
       today: '2026-12-31',
     },
   );
-  expect(again.jobs).toMatchObject([{ summary: 'New washer' }]);
+  expect(again.jobs).toMatchObject([{ summary: 'New mixer' }]);
   expect(again.leftOut).toEqual(new Map([['already imported', 5]]));
 });

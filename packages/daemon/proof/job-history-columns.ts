@@ -21,14 +21,15 @@ const TELLING: readonly (readonly [JobHistoryFormat, readonly string[]])[] = [
 
 /** What the trades call a job, as in "Visit Date" and "TASKTYPE". */
 const JOB = '(?:(?:job|work|task|service|svc|visit|appointment|appt|repair|clean|groom|move) ?)';
-const ITS_OWN = `(?:${JOB}|(?:site|property|street|address|location|area|pick ?up|shipping|which) ?)*`;
+const DONE = '(?:completed|done|performed|provided|carried out|undertaken)';
+const ITS_OWN = `(?:${JOB}|(?:site|property|full|street|address|location|area|pick ?up|shipping|ship to|which) ?)*`;
 const OF_THE_BILL = '(?:(?:bill|billing|invoice|to|po|postal|mailing|customer|client|street|address) ?)+';
 /** Notes under such a heading are mostly private. */
 const PRIVATE =
   /intern|access|driver|private|personal|office|staff|entry|key|gate|alarm|secur|customer|client|contact|tenant|famil|medic|health|patient|deliver|pay|bill|credit/;
 /** Days that say nothing of when a job was done. */
 const OTHER_DAY =
-  /birth|creat|due|enquir|request|quot|order|purchas|pay|paid|sign|lease|warrant|expir|issue|book|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|expect|target|plan|first|last|next|follow|until|by$/;
+  /birth|creat|due|enquir|request|quot|order|purchas|pay|paid|sign|lease|warrant|expir|issue|book(?!ing start)|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|expect|target|plan|first|last|next|follow|until|by$/;
 const NO_CUSTOMER =
   /\b(?:job name|service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
 
@@ -38,17 +39,17 @@ const NO_CUSTOMER =
  */
 const headingsOfParts = (whose: string) => ({
   date: `completion date, date completed, completed date, completed on, completed, job date, date, end date, invoice date,
-    ${JOB}?(?:date ?)?(?:completed?|finish(?:ed)?|done|attended|closed|resolved)(?: ?(?:date|on|at))?,
+    ${JOB}?(?:date ?)?(?:complet(?:ed?|ion)|finish(?:ed)?|done|attended|closed|resolved)(?: ?(?:date|on|at))?,
     ${JOB}?(?:time )?date(?: time)?|when|when did .* finish|day`,
   /** The day that a job was for, where no column says when it was done. */
-  day: `(?!.*(?:${OTHER_DAY.source})).*\\b(?:start|schedul|visit|appointment|appt|time|date).*`,
+  day: `(?!.*(?:${OTHER_DAY.source})).*\\b(?:start|schedul|visit|appointment|appt|time(?!stamp)|date).*, timestamp`,
   status: `status, job status, stage, job stage, (?:${JOB}|booking )(?:status|stage)`,
   /** Perhaps only "Yes" or "No". */
   isDone: '(?:(?:job|visit) ?)?(?:completed?|finished|done)',
-  description: `work completed, work done, job description, description, summary,
-    (?:job|work|task|service)s? ?(?:completed|done|performed|carried out|undertaken),
-    what (?:(?:i|we) did|did you do)(?: remarks)?,
-    (?:${JOB}|item |product )?(?:descriptions?|details?|summary|particulars)|memo description|description of works?,
+  description: `works? ?${DONE}, job description, description, summary, (?:job|task|service)s? ?${DONE},
+    what (?:(?:i|we) did|did you do|was done)(?: remarks)?,
+    (?:${JOB}|(?:line )?item |product |invoice )?(?:descriptions?|details?|summary|particulars)|memo description,
+    (?:description|details) of (?:works?|jobs?|services?)(?: \\w+)?,
     resolution|actions? taken|scope of works?|treatment|what(?: for)?|(?:job|work|task)s?`,
   notes: `(?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
   title: 'job name, job title, (?:task )?title|(?:task|service) name|subject|(?:line )?items?',
@@ -61,10 +62,10 @@ const headingsOfParts = (whose: string) => ({
   earlierDescription: `work completed, work done, job description, description, summary, job name, job title, job type,
     category`,
   suburb: `suburb, locality, site suburb, job suburb, town, city, site city, job city,
-    ${whose}(?:suburb|locality|town|city)(?: (?:town|area|state|postcode|was the job in))*`,
+    ${whose}(?:suburb|locality|town|city)(?: (?:suburb|city|town|area|state|postcode|was the job in))*`,
   /** Perhaps only a suburb. */
   address: `job address, site address, service address, property address, address,
-    ${whose}(?:address|street)(?: line)?(?: ?1)?|${JOB}?(?:location|site|area)|property|where`,
+    ${whose}(?:address|street)(?: line)?(?: ?1)?|${JOB}?(?:location|site|area)|property|where|ship to`,
   postcode: `${whose}(?:post(?:al)? ?code|pcode|zip(?: code)?)`,
 });
 

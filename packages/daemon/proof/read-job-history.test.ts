@@ -40,6 +40,16 @@ test.each([
     '12,"1 High St, Albany WA","2 Bay Rd, Como WA",1/3/2026,7/2/2026,Blind,Installed 12 downlights,No',
     ['Como', '', '2026-02-07', 'Installed 12 downlights'],
   ],
+  [
+    'Timestamp,Date of job,City/Suburb,Job Description,Work Performed',
+    '9/2/2026 17:02:11,7/2/2026,Como,Shower to be replaced,Resealed shower',
+    ['Como', '', '2026-02-07', 'Resealed shower'],
+  ],
+  [
+    'Booking created,Booking start date,Full Address,What was done?',
+    '1/2/2026,7/2/2026,"2 Bay Rd, Como WA",New tap',
+    ['Como', '', '2026-02-07', 'New tap'],
+  ],
 ])('columns are known by what "%s" says', (headings, row, job) => {
   const [found] = read(headings, row).jobs;
   expect([found?.locality, found?.postcode, found?.jobDate, found?.summary]).toEqual(job);
@@ -54,12 +64,26 @@ test.each([
   expect(read('Job Date,City,Job', ...rows).jobs.map(({ jobDate }) => jobDate)).toEqual(days);
 });
 
+test('a report may begin with a title', () => {
+  const { jobs } = read(
+    'Reef Plumbing,,',
+    'Sales by customer,,',
+    'Date,Ship To,Memo/Description',
+    '7/2/2026,"2 Bay Rd, Como WA",New tap',
+  );
+  expect(jobs).toMatchObject([{ jobDate: '2026-02-07', summary: 'New tap' }]);
+});
+
 test.each([
   ['Created,Due Date,Suburb,Description', '1/2/2026,2/2/2026,Perth,New tap', 'when a job was done'],
   ['Date,Description', '1/2/2026,New tap', 'where a job was done'],
   ['Date,Suburb,Driver Notes', '1/2/2026,Perth,Gate 5520', 'what was done'],
 ])('"%s" lacks something that the error names', (headings, row, missing) => {
   expect(() => read(headings, row)).toThrow(`No column says ${missing}: call it “`);
+});
+
+test.each(['Invoice paid', 'Invoice Sent', 'Completed'])('a job whose status is "%s" was done', (status) => {
+  expect(read('Date,Suburb,Job,Status', `1/2/2026,Perth,New tap,${status}`).jobs).toHaveLength(1);
 });
 
 test.each([

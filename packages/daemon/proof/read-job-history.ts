@@ -30,7 +30,10 @@ export function readJobHistory(
   { workspace }: { workspace: WorkspaceStore },
   { siteUid, csvText, format = 'auto', today }: JobHistoryInput,
 ): JobHistory {
-  const [first = [], ...rows] = parseCsv(csvText);
+  const lines = parseCsv(csvText);
+  // Reports begin with a title. A day, a place and the work take three columns.
+  const head = lines.findIndex((line) => line.filter(Boolean).length > 2);
+  const [first = [], ...rows] = lines.slice(Math.max(head, 0));
   const headings = headingsOf(first);
   const columns = columnsOf(headings, rows);
   const dates = rows.flatMap((row) => columns.date.map((column) => row[column] ?? ''));

@@ -1,21 +1,24 @@
+import { MONTHS } from '#shared/plain-date.ts';
+
 /** Everyday words at which a description stops telling of the work. Their plurals needn't be listed. */
 const WORDS = [
   // People, and talking with them. Tenants and agents are missing, as they report most faults.
-  `he, him, his, she, her, they, their, me, my, who, no one, nobody, someone, somebody, anyone, everyone, husband, hubby, wife,
-   missus, spouse, ex, boyfriend, girlfriend, fiance, fiancee, widow, widower, divorce, divorced, marriage, son, daughter,
-   mum, dad, parent, newborn, toddler, uncle, aunt, aunty, cousin, niece, nephew, grandma, grandmother, grandpa, grandfather,
-   gran, nan, nanna, lady, woman, bloke, gentleman, elderly, pensioner, refugee, friend, mate, flatmate, housemate, carer,
-   trustee, ambo, rang, spoke, tell, told, please, pls, pay, paid, owe, debt, invoice, rude, grumpy, fussy, nightmare,
-   hoarder`,
+  `he, him, his, she, her, they, their, me, my, who, no one, nobody, someone, somebody, anyone, everyone, husband, hubby,
+   wife, missus, spouse, ex, boyfriend, girlfriend, fiance, fiancee, widow, widowed, widower, divorce, divorced,
+   marriage, son, daughter, mum, dad, parent, newborn, toddler, uncle, aunt, aunty, cousin, niece, nephew, grandma,
+   grandmother, grandpa, grandfather, gran, nan, nanna, lady, woman, bloke, gentleman, elderly, pensioner, refugee,
+   friend, mate, flatmate, housemate, carer, trustee, ambo, rang, spoke, tell, told, please, pls, pay, paid, owe,
+   debt, invoice, rude, grumpy, fussy, nightmare, hoarder`,
   // Getting in, and absence
-  `passcode, pw, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, night shift, nights, lives`,
+  `passcode, pw, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, on holiday, on vacation, on leave, night shift,
+   nights, lives`,
   // Health and trouble
   `unwell, ill, illness, hospice, palliative, cancer, chemo, tumour, dialysis, diabetes, diabetic, dementia, alzheimer,
    parkinson, epilepsy, epileptic, seizure, asthma, asthmatic, allergy, allergies, allergic, copd, covid, arthritis,
    bad back, pacemaker, medication, meds, pregnant, pregnancy, ivf, miscarriage, crutches, frail, had a fall, deaf,
-   hard of hearing, incontinent, incontinence, passed away, autism, autistic, adhd, ptsd, bipolar, anxiety, depressed,
-   depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse, abusive, avo, custody, evicted,
-   bankrupt, jail, prison, parole, robbed, burgled`,
+   hard of hearing, incontinent, incontinence, passed away, autism, autistic, adhd, ptsd, bipolar, anxiety,
+   mental health, depressed, depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse, abusive,
+   avo, custody, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
   // Where it is
   'st, rd, ave, tce, pde, cres, hwy, blvd, avenue, crescent',
 ];
@@ -38,7 +41,7 @@ const PHRASES = [
   '(?<=\\p{L}{3} )(?:street|road)(?! (?:light|lamp|tree|sign|side|test|base|number|front))',
   '(?<=\\p{L} )(?:next door|neighbours?(?! (?:fence|side|wall)))|split up',
   '(?:not|at|is|be|back|gets?) home|home (?:after|from|by|till?|until|at|all|on|only|alone|before|between|now|today)',
-  `(?:until|till?|away|gone) (?:\\d|${DAY})|(?:home|by|on|after|before|next|every) (?:${DAY})|alone at`,
+  `(?:until|till?|away|gone) (?:\\d|${DAY}|(?:${MONTHS.join('|')})\\p{L}*)|(?:home|by|on|after|before|next|every) (?:${DAY})|alone at`,
   '(?:is|are|s|re|be|go|goes|going) away|away (?:till?|until|for|on|at|this|next|in)|gone (?:for|to|till?|until)',
   // Health
   '(?:in|to|from|of) (?:the )?hosp(?:ital)?(?! (?:ward|bed|theatre|car|grounds))|(?:in|has|uses) (?:a )?wheelchair',

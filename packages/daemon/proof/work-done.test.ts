@@ -34,6 +34,7 @@ test.each([
   // What denies something stays, or takes its clause with it.
   ['heater is Not safe. Termites arent active', 'heater is Not safe. Termites arent active'],
   ['Cudnt fix pump, cleaned filter. Speaks no Klingon', 'cleaned filter'],
+  ['Mowed lawn. Owners in Bali until March. Fan fitted, tenant on holidays', 'Mowed lawn. Fan fitted'],
   ['New oven, still not paid. Bad debt. Unit cleaned, tenant passed away', 'New oven. Unit cleaned'],
   ['Fence fixed his side not done, new gate', 'new gate'],
 ])('of "%s" stays "%s"', (description, summary) => {

@@ -12,10 +12,12 @@ const CITIES = [
   ...['Gold Coast', 'Sunshine Coast', 'Central Coast', 'Newcastle', 'Wollongong', 'Geelong', 'Townsville'],
 ];
 
-/** What regions are called, as in "Northern Beaches" and "Inner West". */
+/** What regions are called, as in "Northern Beaches" and "Lismore and surrounds". */
 const REGION_WORDS = [
   ...['Northern', 'Southern', 'Eastern', 'Western', 'Inner', 'Outer', 'Greater', 'Coast', 'Peninsula'],
   ...['Beaches', 'Mountains', 'Ranges', 'Highlands', 'Suburbs', 'District', 'Region', 'Shire'],
+  ...['Hunter', 'Illawarra', 'Gippsland', 'Riverina', 'Riverland', 'Barossa', 'Yarra Valley'],
+  ...['Surrounds', 'Surrounding'],
 ];
 
 /** The states and the larger cities. Left out are names that are also everyday words, such as ACT and Orange. */

@@ -47,6 +47,7 @@ test.for<[string, string, SegmentRules]>([
   ['locksmith sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Car repairs'] }],
   ['removalists sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Furniture'] }],
   ['roof repairs sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['TV repairs'] }],
+  ['rubbish collection sydney', 'core_local', { ...ROOFER, serviceTerms: ['Rubbish removal'] }],
   // A town is elsewhere for who lists others, unless it is a word as well.
   ['plumber caboolture', 'ambiguous_out_of_area', PLUMBER],
   ['plumber mt barker', 'ambiguous_out_of_area', PLUMBER],
@@ -59,6 +60,12 @@ test.for<[string, string, SegmentRules]>([
     { ...PLUMBER, serviceAreas: ['Mona Vale', 'Northern Beaches'] },
   ],
   ['plumber caboolture', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Moreton Bay'] }],
+  ['plumber cessnock', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Maitland', 'Hunter Valley'] }],
+  [
+    'plumber ballina',
+    'general_service_guide',
+    { ...PLUMBER, serviceAreas: ['Lismore', 'Casino and surrounds'] },
+  ],
   ['plumber caboolture', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Ipswich'] }],
   ['plumber gympie', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Queensland'] }],
   ['taps sale', 'general_service_guide', PLUMBER],

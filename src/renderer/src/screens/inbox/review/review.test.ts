@@ -56,7 +56,8 @@ test.each<[OpportunityReview['state'], number | null, number | null, string]>([
   ['watch', -4, null, 'investigation-week'],
   ['investigate', -10, -90, 'investigation-week'],
 ])('a page to %s, at %s clicks in a week and %s in 28 days, leads to %s', (state, week, longer, focus) => {
-  const clicks = { week: week && changed(week), longer: longer && changed(longer) };
+  const of = (change: number | null) => (change === null ? null : changed(change));
+  const clicks = { week: of(week), longer: of(longer) };
   const { target } = destination(review({ state, url: '/menu', workOrderId: null, ...clicks }));
   expect(target.focus).toBe(focus);
 });

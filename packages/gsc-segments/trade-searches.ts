@@ -9,7 +9,8 @@ export const TRADE_WORDS: readonly string[] = table.trades.flatMap(({ words }) =
 /** What businesses of many trades call themselves and their work, so that it tells none from others. */
 export const FILLERS: ReadonlySet<string> = new Set(
   `the and of in at for my your best local emergency mobile service services solutions specialists repair repairs
-  making maker makers group company clinic centre shop studio practice australia australian`.split(/\s+/),
+  making maker makers group company clinic centre shop studio practice australia australian
+  commercial domestic residential family home house hot personal`.split(/\s+/),
 );
 
 /** What customers type who look for a trade near them, the most usual search first. */
@@ -29,11 +30,11 @@ export function withoutPlace(search: string, suburb: string): string {
 
 /** Finds what tells one of some trades, in whichever form: "Bricklayer" does for "bricklaying". */
 export function tradeFinder(trades: readonly string[]): PhraseFinder {
-  const known = wordPattern(trades.flatMap((trade) => knownTrade(trade)?.words ?? []));
-  const others = new Set(
-    trades.filter((trade) => !knownTrade(trade)).flatMap((trade) => ownWords(trade).map(withoutEnding)),
-  );
-  return (words) => known.test(words.join(' ')) || words.some((word) => others.has(withoutEnding(word)));
+  const own = new Set(trades.flatMap(ownWords).map(withoutEnding));
+  // "Watchmaker" does for "watch repairs", but "carpet" isn't a form of "car".
+  const long = [...own].filter((word) => word.length > 4).map((word) => `${word}*`);
+  const telling = wordPattern([...trades.flatMap((trade) => knownTrade(trade)?.words ?? []), ...long]);
+  return (words) => telling.test(words.join(' ')) || words.some((word) => own.has(withoutEnding(word)));
 }
 
 function knownTrade(trade: string) {

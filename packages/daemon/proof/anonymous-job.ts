@@ -66,7 +66,11 @@ export function anonymousJob(
     if (!place) return 'no suburb';
     const jobDate = writtenDay(date, isMonthFirst);
     if (!jobDate) return 'no date';
-    const summary = descriptions.values().map(workIn).find(Boolean);
+    const description = descriptions.values().map(workIn).find(Boolean) ?? '';
+    // "Dryer not heating" tells what "Cleaned the duct" was about.
+    const title = workIn(clean(filled('title')[0] ?? ''));
+    const isTold = description.toLowerCase().includes(title.toLowerCase());
+    const summary = isTold ? description : `${title}. ${description}`;
     if (!summary) return 'no description of the work';
     // Spreadsheets drop the 0 of Darwin's.
     const postcode = read('postcode', (text) => /^\d{3,4}$/.exec(text)?.[0].padStart(4, '0') ?? null);

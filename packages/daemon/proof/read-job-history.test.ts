@@ -29,6 +29,11 @@ test.each([
     '3/11/2026,5 High St Blackwood,Deborah Ng,<p>Mowed at 5 High</p><p>Deborah helped weed</p>',
     ['Blackwood', '', '2026-11-03', 'Mowed'],
   ],
+  [
+    'Job Name,Date,Suburb,Description',
+    'Dryer not heating,1/2/2026,Perth,Cleaned the duct',
+    ['Perth', '', '2026-02-01', 'Dryer not heating. Cleaned the duct'],
+  ],
   // Beside a heading that is plain, one that only sounds like it says nothing.
   [
     'Agency Suburb,Suburb,Order Date,Date,Fault Description,Description,Parts Status,Status',

@@ -7,10 +7,10 @@ const WORDS = [
    wife, missus, spouse, ex, boyfriend, girlfriend, fiance, fiancee, widow, widowed, widower, divorce, divorced,
    marriage, son, daughter, mum, dad, parent, newborn, toddler, uncle, aunt, aunty, cousin, niece, nephew, grandma,
    grandmother, grandpa, grandfather, gran, nan, nanna, lady, woman, bloke, gentleman, elderly, pensioner, refugee,
-   friend, mate, flatmate, housemate, carer, trustee, ambo, rang, spoke, tell, told, please, pls, pay, paid, owe,
+   friend, mate, flatmate, housemate, carer, trustee, caretaker, ambo, rang, spoke, tell, told, please, pls, pay, paid, owe,
    debt, invoice, rude, grumpy, fussy, nightmare, hoarder`,
   // Getting in, and absence
-  `passcode, pw, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, on holiday, on vacation, on leave, night shift,
+  `passcode, pw, knock on, asleep, sleep, sleeping, overseas, abroad, wfh, fifo, on holiday, on vacation, on leave, night shift,
    nights, lives`,
   // Health and trouble
   `unwell, ill, illness, hospice, palliative, cancer, chemo, tumour, dialysis, diabetes, diabetic, dementia, alzheimer,
@@ -18,7 +18,7 @@ const WORDS = [
    bad back, pacemaker, medication, meds, pregnant, pregnancy, ivf, miscarriage, crutches, frail, had a fall, deaf,
    hard of hearing, incontinent, incontinence, passed away, autism, autistic, adhd, ptsd, bipolar, anxiety,
    mental health, depressed, depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse, abusive,
-   avo, custody, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
+   avo, custody, family court, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
   // Where it is
   'st, rd, ave, tce, pde, cres, hwy, blvd, avenue, crescent',
 ];

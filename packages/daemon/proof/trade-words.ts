@@ -6,7 +6,7 @@ export const TRADE_WORDS: ReadonlySet<string> = new Set(
   `abt frt mth ok reno sqm xtra arent cant couldnt didnt doesnt dont hadnt hasnt havent isnt shouldnt wasnt werent wont wouldnt
    astragal backfilled bifold colorbond colourbond cornicing coved earthwool ensuite fitoff fitout formply frameless gyprock
    gyprocked mdf merbau nogging paver polycarb polycarbonate reo roadbase sarking scaff scotia screeded siliconed
-   splashback underlay zincalume
+   splashback chainmesh chainwire weldmesh sheeted portaloo underlay zincalume
    backflow flexi greywater handbasin hotwater hwc hws hwu jetter lpg pvc retic roughin soakwell stormwater tmv
    cctv dimmable elec fluoro gpo isolator mcb nbn rcbo rcd submain tv
    aircon contactor ducted evap evaporative hvac r32 r410a regas thermocouple

@@ -6,12 +6,15 @@ import { firstRivals, linksTo, type ResultItem, resultPage } from './result-page
 import type { BoughtResult } from './store-results.ts';
 import type { SearchContext } from './task-contexts.ts';
 
+/** A page that Google quotes above the results (a "featured snippet") has the first place, beside the first of them. */
+const RANKED = ['featured_snippet', 'organic'];
+
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
 export function storeSearch({ stores }: Stored, bought: BoughtResult<SearchContext>): number {
   const { context } = bought;
   const { keyword, targetId, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
-  const found = items.filter(({ type }) => type === 'organic');
+  const found = items.filter(({ type }) => RANKED.includes(type));
   const isOwn = linksTo(stores.workspace, bought);
   const own = found.find(isOwn);
   const target = targetId === null ? null : getTrackedTarget(stores.workspace, targetId);

@@ -19,6 +19,24 @@ test.each<[locality: string, first: string, code: number]>([
   expect([queries[0], locationCode]).toEqual([first, code]);
 });
 
+test.each<[url: string, place: string | null]>([
+  ['https://www.facebook.com/coastalroofing', 'Facebook'],
+  ['M.Facebook.com', 'Facebook'],
+  ['fb.com/coastalroofing', 'Facebook'],
+  ['instagram.com/coastalroofing/', 'Instagram'],
+  ['https://au.linkedin.com/company/coastal', 'LinkedIn'],
+  ['https://sites.google.com/view/coastal', 'Google Sites'],
+  ['linktr.ee/coastal', 'Linktree'],
+  ['facebookmarketing.com.au', null],
+  ['https://facebook.com.au.example/', null],
+  ['myinstagram.com', null],
+  ['https://coastal.example/?from=facebook.com', null],
+])('whether %s is a page among everybody’s: %s', (url, place) => {
+  const audit = () => auditPayload({ ...asked, url, freeOnly: true });
+  if (place) expect(audit).toThrow(`its page on ${place} from`);
+  else expect(audit().url).not.toContain('from=');
+});
+
 test('a search that is named twice is bought once', () => {
   expect(auditPayload({ ...asked, queries: ['Roofer', 'gutters', 'roofer '] }).queries).toEqual([
     'roofer',

@@ -15,16 +15,26 @@ const LONGEST_NAME = 140;
 const LONGEST_WORDS = 120;
 const LONGEST_QUERY = 200;
 const MOST_QUERIES = 20;
+/** Where businesses have a page among everybody else's, under one domain. */
+const SHARED: Readonly<Record<string, RegExp>> = {
+  Facebook: /(^|\.)(facebook\.com|fb\.com|fb\.me)$/,
+  Instagram: /(^|\.)instagram\.com$/,
+  LinkedIn: /(^|\.)(linkedin\.com|lnkd\.in)$/,
+  'Google Sites': /^sites\.google\.com$/,
+  Linktree: /(^|\.)(linktr\.ee|linktree\.com)$/,
+};
 
 /** Exactly what an audit looks at, worked out from the request alone. A free look asks the paid provider nothing. */
 export function auditPayload(asked: Asked): AuditPayload {
   const url = homePage(asked.url);
+  const domain = hostIn(url);
+  refuseShared(domain);
   const trade = text(asked.trade, 'trade', LONGEST_WORDS);
   const locality = text(asked.locality, 'locality', LONGEST_WORDS);
   const about = {
     kind: 'prospect_audit',
     url,
-    domain: hostIn(url),
+    domain,
     mode: asked.mode ?? 'queued',
     gridSize: asked.gridSize ?? 5,
     businessName: text(asked.businessName, 'businessName', LONGEST_NAME),
@@ -46,6 +56,18 @@ export function auditPayload(asked: Asked): AuditPayload {
 /** Whether the paid provider is asked anything at all. */
 export function isPaidAudit({ queries, centerLat }: AuditPayload): boolean {
   return queries.length > 0 || centerLat !== null;
+}
+
+/** The results of all who have a page there would count as the business's own. */
+function refuseShared(domain: string): void {
+  const place = Object.keys(SHARED).find((name) => SHARED[name]!.test(domain));
+  if (!place) return;
+  throw new AppError(
+    'invalid_input',
+    `An audit needs the business's own web site, and can't tell its page on ${place} from everybody else's there.`,
+    { field: 'url' },
+    'Type the address of its own site. Without one, there is nothing to audit.',
+  );
 }
 
 function givenQueries({ queries }: Asked): string[] | null {

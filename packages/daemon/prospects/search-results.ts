@@ -5,7 +5,7 @@ import type { AnswersSeen } from '#shared/reports/pitch/pitch-facts.ts';
 
 export interface SearchResult {
   query: string;
-  /** Null when the site isn't on the first page. */
+  /** Null when the site isn't among the first ten websites. */
   rank: number | null;
   /** Null when nobody looked for an AI Overview. */
   hasOverview: boolean | null;

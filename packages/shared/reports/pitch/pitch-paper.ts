@@ -152,7 +152,7 @@ function searches(facts: PitchFacts): Markup | '' {
   const rows = facts.searches
     .slice(0, MOST_SEARCHES)
     .map(({ query, rank }) =>
-      row(query, rank === null ? 'not on the first page' : html`<b>place ${rank}</b>`),
+      row(query, rank === null ? 'not among the first websites' : html`<b>place ${rank}</b>`),
     );
   const isNamed = isInAnswers(facts);
   if (isNamed !== null) {

@@ -2,7 +2,7 @@ import type { CallToolResult } from '@modelcontextprotocol/server';
 import { z } from 'zod';
 import { LOCAL_PATHS } from '#engine/mcp/agent-views.ts';
 import { shownPath } from '#engine/mcp/shown-path.ts';
-import { getSite, getSiteByDomain, getSiteBySlug } from '#engine/storage/workspace/sites.ts';
+import { getSite, getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
@@ -104,20 +104,22 @@ function checkedInput(
   // A method refuses by itself, and in better words, what only the owner may send.
   const sent = 'takes' in tool ? args : withoutOwnerFields(args);
   const { error } = z.strictObject(shape).safeParse(sent, { error: plainIssue });
-  if (error) {
-    const refusal = inputRefused(name, error, takes(name, [...fields.keys()]));
+  const { workspace } = service.stores;
+  const refusal = error
+    ? inputRefused(name, error, takes(name, [...fields.keys()]))
+    : unknownSite(workspace, args);
+  if (refusal) {
     const method = methodOf(name);
     recordCall(service, { method, input: args, caller, milliseconds: 0 }, { error: refusal });
     throw refusal;
   }
-  const { workspace } = service.stores;
   return Object.fromEntries(
     Object.entries(args).map(([name, value]) => [
       fields.get(name)?.field ?? name,
       name === 'site'
-        ? siteUidOf(workspace, value as string)
+        ? siteNamed(workspace, value as string)!.site_uid
         : name === 'sites'
-          ? (value as string[]).map((site) => siteUidOf(workspace, site))
+          ? (value as string[]).map((site) => siteNamed(workspace, site)!.site_uid)
           : value,
     ]),
   );
@@ -135,10 +137,20 @@ function methodOf(tool: string): DaemonMethod {
   return Object.entries(DAEMON_METHODS).find(([, { tools }]) => tools.includes(tool))![0] as DaemonMethod;
 }
 
-/** Finds a site by its slug, domain or id. Anything else is refused by the method, as a site that it doesn't know. */
-function siteUidOf(workspace: WorkspaceStore, name: string): string {
-  const site = getSite(workspace, name) ?? getSiteBySlug(workspace, name) ?? getSiteByDomain(workspace, name);
-  return site?.site_uid ?? name;
+function unknownSite(workspace: WorkspaceStore, { site, sites = [] }: Fields): AppError | null {
+  const named = [...(site === undefined ? [] : [site]), ...(sites as unknown[])] as string[];
+  const unknown = named.find((name) => !siteNamed(workspace, name));
+  if (unknown === undefined) return null;
+  return new AppError(
+    'not_found',
+    'There is no such site.',
+    { site: unknown },
+    'Look up its slug by its name with sites_find.',
+  );
+}
+
+function siteNamed(workspace: WorkspaceStore, name: string): SiteRow | null {
+  return getSite(workspace, name) ?? getSiteBySlug(workspace, name) ?? getSiteByDomain(workspace, name);
 }
 
 function result(answer: unknown, shorten = (text: string) => text): CallToolResult {

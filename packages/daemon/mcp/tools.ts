@@ -19,7 +19,8 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   sites_find: sitesFind,
   portfolio_brief: portfolioBrief,
   daily_brief: {
-    about: 'What changed lately on the sites, what needs attention and which edits should wait.',
+    about:
+      'What changed lately on the sites, what needs attention and which edits should wait. Whether a site is down or closed to Google stands in portfolio_brief.',
     method: 'briefing.daily',
   },
   weekly_intelligence: {
@@ -30,7 +31,8 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   next_best_action: nextBestAction,
   opportunity_watch: opportunityWatch,
   search_changes: {
-    about: 'Google clicks and impressions by page and by search, against the period before.',
+    about:
+      'The pages and searches whose Google clicks moved most against the period before, with the totals of both. What has the most clicks and held them is not among them.',
     method: 'site.searchChanges',
   },
   investigate_search: {
@@ -76,7 +78,11 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     about: 'Reads a stretch of a stored page or answer by its digest. Go on with nextCursor as cursor.',
     method: 'evidence.read',
   },
-  status: { about: "The service's own state. Not for waiting: use wait.", method: 'daemon.status' },
+  status: {
+    about:
+      "The service's own state, not that of the sites, which portfolio_brief tells. Not for waiting: use wait.",
+    method: 'daemon.status',
+  },
   wait,
   work_order_list: workOrderList,
   work_order_get: workOrderGet,
@@ -86,7 +92,8 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   },
 
   work_order_create: {
-    about: 'Creates a Work Order, once the owner has agreed to it.',
+    about:
+      'Creates a Work Order, once the owner has agreed to it. Any agent can claim it from then on: there are no drafts.',
     method: 'workOrders.create',
   },
   work_order_claim: {

@@ -1,10 +1,11 @@
+import { datesBetween } from '#shared/calendar-day.ts';
 import type { HistoryFinding } from '#shared/history/history-diagnosis.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { HistoryComparison, HistoryPeriod } from '#shared/history/site-history.ts';
 import { isUsual, seasonOf } from '../usual-change.ts';
 
-/** Two weeks of a site. */
-type Weeks = Pick<HistoryComparison, keyof TwoPeriods>;
+/** Two periods of a site, of as many days each. */
+type Periods = Pick<HistoryComparison, keyof TwoPeriods>;
 
 const DAYS_OF = {
   clicks: 'searchDays',
@@ -16,16 +17,22 @@ const DAYS_OF = {
 const EXPLAINING: readonly HistoryFinding['metric'][] = ['impressions', 'ctrPercent', 'position'];
 
 /** Tells the findings of a week that chance and the season bring to every site. */
-export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFinding) => boolean {
-  const isUsualCount = (metric: keyof typeof DAYS_OF) => {
-    const [previous, current] = [weeks.previous[metric]!, weeks.current[metric]!];
+export function usualFindings(weeks: Periods, yearAgo: Periods): (finding: HistoryFinding) => boolean {
+  const isUsualCount = usualCounts(weeks, yearAgo);
+  return (finding) => EXPLAINING.includes(finding.metric) || isUsualCount(finding);
+}
+
+/** Tells the counts among some findings that changed by no more than chance and the season bring. */
+export function usualCounts(periods: Periods, yearAgo: Periods): (finding: HistoryFinding) => boolean {
+  return ({ metric }) => {
+    if (!isCount(metric)) return false;
+    const [previous, current] = [periods.previous[metric]!, periods.current[metric]!];
     const season = seasonOf(
-      { previous: wholeWeek(yearAgo.previous, metric), current: wholeWeek(yearAgo.current, metric) },
-      weeks,
+      { previous: wholePeriod(yearAgo.previous, metric), current: wholePeriod(yearAgo.current, metric) },
+      periods,
     );
     return isUsual({ previous, current }, season);
   };
-  return ({ metric }) => EXPLAINING.includes(metric) || (isCount(metric) && isUsualCount(metric));
 }
 
 /** Whether it is known how much of it chance and the season bring. Of what only explains a change of clicks, nobody knows. */
@@ -33,6 +40,7 @@ export function isCount(metric: HistoryFinding['metric']): metric is keyof typeo
   return metric in DAYS_OF;
 }
 
-function wholeWeek(week: HistoryPeriod, metric: keyof typeof DAYS_OF): number | null {
-  return week[DAYS_OF[metric]] === 7 ? week[metric] : null;
+function wholePeriod(period: HistoryPeriod, metric: keyof typeof DAYS_OF): number | null {
+  const days = datesBetween(period.startDate, period.endDate).length;
+  return period[DAYS_OF[metric]] === days ? period[metric] : null;
 }

@@ -3,20 +3,37 @@ import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { whoseForClient } from '#shared/search/whose-figures.ts';
+import { usualCounts } from '../../insight/briefing/usual-findings.ts';
+import { yearBefore } from '../../insight/usual-change.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { madeTool } from '../agent-tool.ts';
+
+const USUAL = 'Such a change can come by chance or with the season.';
 
 export const clientBrief = madeTool({
   about: 'A short update on a site for its owner, as a draft to look over. Sends and publishes nothing.',
   takes: siteHistoryInput,
   async answer(input, ask) {
+    const { siteUid } = input;
     const [{ site }, history] = await Promise.all([
-      ask('sites.get', { siteUid: input.siteUid }),
+      ask('sites.get', { siteUid }),
       ask('site.history', input),
     ]);
-    const { previous, current } = history;
+    const { days, previous, current } = history;
+    const before = yearBefore(history);
+    const isUsual = usualCounts(
+      history,
+      await ask('site.history', {
+        siteUid,
+        days,
+        endDate: before.current.endDate,
+        compareEndDate: before.previous.endDate,
+      }),
+    );
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
-    const changes = findings.map(({ title, detail }) => `- ${title}: ${detail}`);
+    const changes = findings.map(
+      (finding) => `- ${finding.title}: ${finding.detail}${isUsual(finding) ? ` ${USUAL}` : ''}`,
+    );
     const country = history.searchThrough === null ? null : onlyOneCountry(history.filterScope);
     const gaps = [...whoseForClient(history), country, ...caveats]
       .filter((caveat) => caveat !== null)

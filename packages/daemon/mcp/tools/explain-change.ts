@@ -3,6 +3,7 @@ import type { HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
 import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { madeTool } from '../agent-tool.ts';
+import { siteInbox } from './site-inbox.ts';
 
 interface Hypothesis {
   mayBe: string;
@@ -38,15 +39,19 @@ const DEMAND: Hypothesis = {
 
 export const explainChange = madeTool({
   about:
-    'What moved between two periods of a site, apart from what may have caused it, with a test for each possible cause.',
+    'Why clicks or visits changed: what moved between two periods of a site, apart from what may have caused it, with a test for each possible cause, and what is urgent there now.',
   takes: siteHistoryInput,
   async answer(input, ask) {
-    const history = await ask('site.history', input);
+    const [{ urgent }, history] = await Promise.all([
+      siteInbox(input.siteUid, ask),
+      ask('site.history', input),
+    ]);
     const { previous, current, pages, queries, days, filterScope } = history;
     const { state, headline, findings, context, coverage, next, caveats } = diagnoseHistory(history);
     return {
       days,
       filterScope,
+      urgent,
       previous: { startDate: previous.startDate, endDate: previous.endDate },
       current: { startDate: current.startDate, endDate: current.endDate },
       observations: { state, headline, findings, pages, queries, events: context },

@@ -5,7 +5,7 @@ import { rankReviews } from './rank-reviews.ts';
 
 export const weeklyReview = madeTool({
   about:
-    'For the weekly decision on the named sites: what changed, the one page to put first, and a Work Order drafted for it. Creates nothing.',
+    'For the weekly decision on the named sites: what changed, the one page to put first, and a Work Order drafted for it if its loss is more than chance. Creates nothing.',
   takes: z.strictObject({ siteUids: z.array(siteUid).min(1).max(5) }),
   async answer({ siteUids }, ask) {
     const [week, { open, held }] = await Promise.all([
@@ -13,7 +13,9 @@ export const weeklyReview = madeTool({
       rankReviews(siteUids, ask),
     ]);
     const first = open.find(({ state, url }) => state === 'investigate' && url !== null) ?? null;
-    return { week: week.sites, first, draft: first && draftOf(first), held };
+    // What may be chance is no reason to change a page.
+    const draft = first && first.confidence !== 'limited' ? draftOf(first) : null;
+    return { week: week.sites, first, draft, held };
   },
 });
 

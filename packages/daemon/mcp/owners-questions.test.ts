@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { connectedAgent } from '#test/support/connected-agent.ts';
+import { searchedSite } from '#test/support/searched-site.ts';
+import { alertKinds, nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { startWorld } from '#test/world/world.ts';
+
+test('whoever asks what is broken, what to do first or why clicks fell hears that the site is down', async () => {
+  const world = await watchingWorld();
+  const { stores } = world.service.context;
+  const siteUid = searchedSite(stores, 'shop', { last: '2026-12-04', count: 60, day: () => ({ clicks: 5 }) });
+  searchedSite(stores, 'other', { last: '2026-12-04', count: 60, day: () => ({ clicks: 5 }) });
+  let status = 200;
+  for (const host of ['shop.example', 'other.example'])
+    world.internet.host(
+      host,
+      () => new Response('Hello', { status: host === 'shop.example' ? status : 200 }),
+    );
+  await nextRound(world);
+  status = 503;
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+  upsertLeadReceipt(stores.workspace, {
+    id: 'r-1',
+    siteUid,
+    receivedAt: '2026-12-01T01:00:00Z',
+    channel: 'form',
+  });
+
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  const urgent = [{ site: 'shop', kind: 'site_down', title: expect.stringContaining('Not answering') }];
+  const { total } = (await world.call('triage.list', { siteUid })).counts;
+  const { sites } = (await use('portfolio_brief', { sites: ['shop', 'other'] })).answer;
+  expect(sites).toMatchObject([
+    { site: 'shop', urgent, pendingActions: total, enquiries: { received: 1 } },
+    { site: 'other', urgent: [] },
+  ]);
+  expect((await use('next_best_action', { sites: ['shop'] })).answer).toMatchObject({ urgent });
+  expect((await use('next_best_action', { sites: ['other'] })).answer).toMatchObject({ urgent: [] });
+  expect((await use('explain_change', { site: 'shop' })).answer).toMatchObject({ urgent });
+  expect(await use('explain_change', { site: 'The Shop' })).toMatchObject({
+    isError: true,
+    answer: { code: 'not_found', next: expect.stringContaining('sites_find') },
+  });
+});
+
+const CAN_BE_CHANCE = 'Such a change can come by chance or with the season.';
+
+test.each([
+  { fell: 'in Christmas week', endDate: '2025-12-28', isSaid: true },
+  { fell: 'in May, as the year before', endDate: '2026-05-31', isSaid: true },
+  { fell: 'in August, as never before', endDate: '2026-08-30', isSaid: false },
+])('a client whose clicks fell $fell reads whether that can be chance: $isSaid', async (week) => {
+  const world = await startWorld();
+  const quiet = ['2025-12-28', '2025-06-01', '2026-05-31', '2026-08-30'];
+  const isQuiet = (date: string) => quiet.some((end) => date <= end && date > addDays(end, -7));
+  searchedSite(world.service.context.stores, 'shop', {
+    last: '2026-12-04',
+    count: 700,
+    day: (date) => ({ clicks: isQuiet(date) ? 25 : 58 }),
+  });
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  const { endDate, isSaid } = week;
+  const { draft } = (await use('client_brief', { site: 'shop', days: 7, endDate })).answer;
+  expect(draft).toContain('Google clicks fell: 406 to 175');
+  expect(draft.includes(CAN_BE_CHANCE)).toBe(isSaid);
+});
+
+test('what may be chance is told in the weekly review, and drafts no Work Order', async () => {
+  const world = await startWorld();
+  const drafted = async (slug: string, before: number, now: number, since: string) => {
+    searchedSite(world.service.context.stores, slug, {
+      last: '2026-12-04',
+      count: 60,
+      day: (date) => {
+        const clicks = date < since ? before : now;
+        return { clicks, pages: { '/prices': clicks } };
+      },
+    });
+    const { first, draft } = (await use('weekly_review', { sites: [slug] })).answer;
+    return [first.path, draft?.targetUrls ?? null];
+  };
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  expect(await drafted('few', 3, 2, '2026-11-28')).toEqual(['/prices', null]);
+  expect(await drafted('many', 100, 10, '2026-11-17')).toEqual(['/prices', ['https://many.example/prices']]);
+});

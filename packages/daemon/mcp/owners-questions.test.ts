@@ -69,19 +69,18 @@ test.each([
 
 test('what may be chance is told in the weekly review, and drafts no Work Order', async () => {
   const world = await startWorld();
-  const drafted = async (slug: string, before: number, now: number, since: string) => {
+  const drafted = async (slug: string, clicksOn: (date: string) => number) => {
     searchedSite(world.service.context.stores, slug, {
       last: '2026-12-04',
       count: 60,
-      day: (date) => {
-        const clicks = date < since ? before : now;
-        return { clicks, pages: { '/prices': clicks } };
-      },
+      day: (date) => ({ clicks: clicksOn(date), pages: { '/prices': clicksOn(date) } }),
     });
     const { first, draft } = (await use('weekly_review', { sites: [slug] })).answer;
     return [first.path, draft?.targetUrls ?? null];
   };
   const { use } = await connectedAgent(world, 'Reader', ['read']);
-  expect(await drafted('few', 3, 2, '2026-11-28')).toEqual(['/prices', null]);
-  expect(await drafted('many', 100, 10, '2026-11-17')).toEqual(['/prices', ['https://many.example/prices']]);
+  expect(await drafted('few', (date) => (date < '2026-11-28' ? 3 : 2))).toEqual(['/prices', null]);
+  expect(
+    await drafted('many', (date) => (date < '2026-11-14' ? 100 : date < '2026-11-28' ? 40 : 10)),
+  ).toEqual(['/prices', ['https://many.example/prices']]);
 });

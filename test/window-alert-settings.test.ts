@@ -58,6 +58,14 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
       return delivered.isVisible();
     })
     .toBe(true);
+  for (const [status, said] of [
+    [202, 'Test event taken (HTTP 202, 1 attempt), but it may not show. Microsoft Teams'],
+    [400, 'hooks.example answered with HTTP 400 after 1 attempt. Microsoft Teams'],
+  ] as const) {
+    answers.push(status);
+    await press('Send Test');
+    await page.getByText(said).waitFor();
+  }
   await press('Hide');
   expect(await secret.count()).toBe(0);
   await press('Turn Off');

@@ -84,7 +84,7 @@ test("the webhook's address is kept whole in the keyring, and agents see only it
 test('new alerts and the digest reach the webhook signed, each once, also when it is away for a while', async () => {
   const world = await watchingWorld();
   let status = 503;
-  const taken: { id: string; type: string; data: Record<string, unknown> }[] = [];
+  const taken: { id: string; type: string; text: string; data: Record<string, unknown> }[] = [];
   const { webhookSecret } = await world.call('alerts.saveSettings', {
     webhook: { enabled: true, url: HOOK },
   });
@@ -100,6 +100,7 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
     return new Response('', { status });
   });
   const siteUid = await goDown(world, 'shop');
+  await world.call('sites.update', { siteUid, name: '<!channel> @everyone' });
   expect(taken).toEqual([]);
   await world.restart();
   status = 200;
@@ -112,7 +113,11 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
       {
         id: `alert.opened:site_down:${siteUid}:1`,
         type: 'alert.opened',
-        data: { kind: 'site_down', site: { name: 'shop' } },
+        data: { kind: 'site_down', site: { name: '<!channel> @everyone' } },
+        // What Slack shows, and Discord.
+        text: expect.stringMatching(/^Site down: &lt;!channel&gt; @everyone\n./),
+        content: expect.stringMatching(/^Site down: <!channel> @everyone\n./),
+        allowed_mentions: { parse: [] },
       },
     ]);
 
@@ -122,6 +127,7 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
   await nextRound(world);
   expect(taken).toHaveLength(2);
   expect(taken[1]!.data).toMatchObject({ opened: [{ kind: 'site_down' }], empty: false });
+  expect(taken[1]!.text).toMatch(/^Morning digest\n1 opened/);
 });
 
 test.each([

@@ -9,13 +9,12 @@ import { getAlert } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { AppLink } from '#shared/app-links/app-link.ts';
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
-import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
 import { alertSettings } from '../alert-settings.ts';
-import type { DesktopNotification } from '../desktop/notifier.ts';
+import { alertNotification, type DesktopNotification, digestNotification } from '../desktop/notifier.ts';
 import { openPlace } from '../open-place.ts';
 
 interface Waiting {
@@ -65,8 +64,8 @@ function worthShowing({ stores }: Stored, delivery: DeliveryRow, now: Date): Wai
   const { desktop, kinds } = alertSettings(control);
   if (!desktop.enabled) return settle('failed', 'turned_off');
   if (isDigest(delivery)) {
-    const { headline } = digestBefore({ stores }, delivery.at);
-    return { delivery, notification: { title: 'Morning digest', body: headline }, place: { kind: 'digest' } };
+    const notification = digestNotification(digestBefore({ stores }, delivery.at));
+    return { delivery, notification, place: { kind: 'digest' } };
   }
   const alert = getAlert(workspace, delivery.alert_key!);
   const site = alert && getSite(workspace, alert.site_uid);
@@ -77,10 +76,7 @@ function worthShowing({ stores }: Stored, delivery: DeliveryRow, now: Date): Wai
   if (!kinds[alert.kind]) return settle('failed', 'turned_off');
   return {
     delivery,
-    notification: {
-      title: `${INBOX_KINDS[alert.kind].label}: ${site.name}`,
-      body: JSON.parse(alert.evidence_json).summary,
-    },
+    notification: alertNotification(alert.kind, site.name, JSON.parse(alert.evidence_json).summary),
     place: { kind: 'alert', siteUid: alert.site_uid, alertKey: alert.alert_key },
   };
 }

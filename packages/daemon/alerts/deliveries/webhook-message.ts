@@ -4,9 +4,19 @@ import type { DeliveryRow } from '#engine/storage/workspace/alert-deliveries.ts'
 import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { cutText } from '#shared/cut-text.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import type { Stored } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
+import {
+  alertNotification,
+  asMarkup,
+  type DesktopNotification,
+  digestNotification,
+} from '../desktop/notifier.ts';
+
+/** Discord refuses a longer message. */
+const LONGEST_WORDS = 2_000;
 
 /** What a webhook is sent. Every try of one delivery has the same id, by which a receiver can tell repeats. */
 export interface WebhookMessage {
@@ -17,16 +27,28 @@ export interface WebhookMessage {
 /** Null when there is nothing left to tell, since the site was removed. */
 export function messageOf({ stores }: Stored, delivery: DeliveryRow): WebhookMessage | null {
   const { purpose, alert_key, occurrence, at } = delivery;
-  const message = (id: string, type: string, data: object) => ({
+  const message = (id: string, type: string, data: object, shown: DesktopNotification) => ({
     id: `${type}:${id}`,
-    body: JSON.stringify({ type, timestamp: at, data }),
+    body: JSON.stringify({ type, timestamp: at, data, ...chatMessage(shown) }),
   });
   if (purpose === 'test') {
-    return message(`${delivery.id}:${at}`, 'test', { message: `A test event from ${PRODUCT_NAME}.` });
+    const shown = { title: `Test from ${PRODUCT_NAME}`, body: 'New alerts will show like this.' };
+    return message(`${delivery.id}:${at}`, 'test', { message: `A test event from ${PRODUCT_NAME}.` }, shown);
   }
-  if (purpose === 'digest') return message(at, 'alert.digest', digestBefore({ stores }, at));
+  if (purpose === 'digest') {
+    const digest = digestBefore({ stores }, at);
+    return message(at, 'alert.digest', digest, digestNotification(digest));
+  }
   const alert = openedAlert({ stores }, delivery);
-  return alert && message(`${alert_key}:${occurrence}`, 'alert.opened', alert);
+  if (!alert) return null;
+  const shown = alertNotification(alert.kind, alert.site.name, alert.summary);
+  return message(`${alert_key}:${occurrence}`, 'alert.opened', alert, shown);
+}
+
+/** Slack shows the text and Discord the content. A name like "@everyone" in it calls nobody in either. */
+function chatMessage({ title, body }: DesktopNotification) {
+  const words = cutText(`${title}\n${body}`, LONGEST_WORDS);
+  return { text: asMarkup(words), content: words, allowed_mentions: { parse: [] } };
 }
 
 /**
@@ -50,7 +72,7 @@ export function signedHeaders(
 }
 
 /** The alert as it was when it opened, whatever has become of it since. */
-function openedAlert({ stores }: Stored, delivery: DeliveryRow): object | null {
+function openedAlert({ stores }: Stored, delivery: DeliveryRow) {
   const { workspace } = stores;
   const { alert_key: key, occurrence } = delivery;
   const event = get<AlertEventRow>(

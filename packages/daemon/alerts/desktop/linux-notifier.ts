@@ -4,6 +4,7 @@ import { type CommandRunner, commandOutput } from '#engine/daemon/login-service/
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import {
+  asMarkup,
   type DesktopNotification,
   type Notifier,
   notShown,
@@ -121,9 +122,4 @@ export class LinuxNotifier implements Notifier {
     this.#monitor?.kill();
     this.#monitor = null;
   }
-}
-
-/** Desktops read a notification's text as markup. */
-function asMarkup(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

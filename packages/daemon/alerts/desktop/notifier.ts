@@ -1,8 +1,25 @@
+import type { AlertKind } from '#shared/alert-kinds.ts';
 import type { DesktopTest, NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
+import type { DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 
 export interface DesktopNotification {
   title: string;
   body: string;
+}
+
+/** What an alert says outside the window. */
+export function alertNotification(kind: AlertKind, siteName: string, summary: string): DesktopNotification {
+  return { title: `${INBOX_KINDS[kind].label}: ${siteName}`, body: summary };
+}
+
+export function digestNotification({ headline }: DigestSummary): DesktopNotification {
+  return { title: 'Morning digest', body: headline };
+}
+
+/** The same text for what reads it as markup, as Linux desktops and Slack do. */
+export function asMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
 /** What the operating system said of a notification, and no more than that. */

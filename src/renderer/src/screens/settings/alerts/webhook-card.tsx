@@ -19,6 +19,13 @@ interface WebhookCardProps extends AlertFormProps {
   onHideSecret: () => void;
 }
 
+const OWN_FORM =
+  'Microsoft Teams and Google Chat take only messages of their own form, and show none of these.';
+/** What Teams answers to anything: it was taken, and may never show. */
+const ACCEPTED = 202;
+/** What Google Chat answers. */
+const REFUSED = 400;
+
 /** Where alerts are sent besides, if the owner wants it. */
 export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: WebhookCardProps) {
   const notices = useNotices();
@@ -36,15 +43,15 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
     notices.clear('notice');
     await run(async () => {
       const test = await invoke('alerts.testWebhook');
-      if (test.delivered) notices.tell(describeTest(test));
-      else notices.fail(describeTest(test));
+      if (!test.delivered) notices.fail(describeTest(test));
+      else notices.tell(describeTest(test), test.status === ACCEPTED ? { tone: 'warn' } : {});
     });
   }
   return (
     <Section level={3} title="Webhook (optional)" {...keptFocus}>
       <p className="muted prose">
         Sends each new alert and the digest as signed JSON to an HTTPS address you choose. Off unless you turn
-        it on.
+        it on. Slack and Discord show them as messages. {OWN_FORM}
       </p>
       <form ref={form} aria-label="Webhook" className={styles.webhook} onSubmit={turnOn}>
         <TextField
@@ -108,7 +115,8 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
 
 function describeTest({ delivered, status, attempts, reason }: WebhookTest): string {
   const tries = plural(attempts, 'attempt');
-  return delivered
-    ? `Test event delivered (HTTP ${status ?? 'unknown'}, ${tries}).`
-    : `Test event not delivered: ${reason ?? 'unknown reason'} after ${tries}.`;
+  if (status === ACCEPTED) return `Test event taken (HTTP 202, ${tries}), but it may not show. ${OWN_FORM}`;
+  if (delivered) return `Test event delivered (HTTP ${status ?? 'unknown'}, ${tries}).`;
+  const problem = `Test event not delivered: ${reason ?? 'unknown reason'} after ${tries}.`;
+  return status === REFUSED ? `${problem} ${OWN_FORM}` : problem;
 }

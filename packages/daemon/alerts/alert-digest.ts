@@ -11,7 +11,8 @@ import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/
 import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
-import { plainDateTime } from '#shared/plain-date.ts';
+import { LOCALE, plainDateTime } from '#shared/plain-date.ts';
+import { plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { decisionOn } from '../conditions/decisions.ts';
 import type { Stored } from '../service-context.ts';
@@ -23,6 +24,9 @@ type Named<Row> = Row & { site_name: string };
 
 /** How far a digest looks back when there was none before it, or none that reached the owner. */
 const MOST_DAYS_BACK = 7;
+/** A notification has room for few. */
+const MOST_NAMED = 3;
+const LIST = new Intl.ListFormat(LOCALE);
 
 /** What happened to alerts since a time, and which ones still wait for the owner. */
 export function alertDigest({ stores }: Stored, since?: string): DigestSummary {
@@ -51,7 +55,7 @@ function digestOf({ stores }: Stored, since: string, until: string): DigestSumma
   const cleared = latest('cleared', 'recovered');
   const empty = opened.length + worsened.length + cleared.length === 0;
   const { timeZone } = alertSettings(stores.control);
-  const period = `since ${plainDateTime(since, { timeZone })}`;
+  const start = plainDateTime(since, { timeZone });
   return {
     since,
     until,
@@ -63,9 +67,22 @@ function digestOf({ stores }: Stored, since: string, until: string): DigestSumma
     ),
     empty,
     headline: empty
-      ? `No alert opened, got worse or ended ${period}.`
-      : `${opened.length} opened, ${worsened.length} got worse and ${cleared.length} ended ${period}.`,
+      ? `No alert opened, got worse or ended since ${start}.`
+      : `Since ${start}, ${happened({ opened, 'got worse': worsened, ended: cleared })}.`,
   };
+}
+
+/** "2 alerts opened: Site down (Fern) and Traffic drop (Moss); 1 alert ended: Site down (Fern)" */
+function happened(groups: Record<string, DigestItem[]>): string {
+  return Object.entries(groups)
+    .filter(([, items]) => items.length > 0)
+    .map(([what, items]) => {
+      const named = items.slice(0, MOST_NAMED).map(({ label, siteName }) => `${label} (${siteName})`);
+      const unnamed = items.length - named.length;
+      const names = LIST.format(unnamed > 0 ? [...named, `${unnamed} more`] : named);
+      return `${plural(items.length, 'alert')} ${what}: ${names}`;
+    })
+    .join('; ');
 }
 
 function sinceLastDigest({ stores }: Stored, now: string): string {

@@ -258,7 +258,7 @@ test('the digest goes on from the last one, however often it is read', async () 
   const before = await read();
   expect(before).toMatchObject({ empty: false, opened: [{ siteUid, label: 'Site down' }], cleared: [] });
   expect(await read()).toEqual(before);
-  expect(before.headline).toMatch(/^1 opened, 0 got worse and 0 ended since 8 Dec 2026, 9:00 am\.$/);
+  expect(before.headline).toBe('Since 8 Dec 2026, 9:00 am, 1 alert opened: Site down (shop).');
 
   await nextRound(world, HOUR_MS);
   expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop', 'Morning digest']);
@@ -280,7 +280,7 @@ test('what a digest would have told is told by the next one when nobody could be
   world.notifier.says = { outcome: 'sent', reason: null, allowed: null, shownAs: 'Drumel' };
   await nextRound(world, DAY_MS);
   expect(world.notifier.shown).toMatchObject([
-    { title: 'Morning digest', body: expect.stringMatching(/^1 opened/) },
+    { title: 'Morning digest', body: expect.stringContaining('1 alert opened: Site down (shop)') },
   ]);
   expect(await world.call('alerts.digest', {})).toMatchObject({ empty: true });
 });

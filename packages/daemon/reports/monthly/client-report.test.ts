@@ -149,7 +149,22 @@ test('a client whose site moved to another domain reads of no month without visi
     current: { clicks: null, knownDays: 0 },
     note: 'No figures from Google have been collected for October 2026.',
   });
-  expect((await searches('2026-11')).current).toMatchObject({ clicks: expect.any(Number), knownDays: 21 });
+  expect(await searches('2026-11')).toMatchObject({
+    current: { clicks: expect.any(Number), knownDays: 21 },
+    previous: { clicks: null },
+    note: expect.stringContaining('No figures from Google have been collected for October 2026.'),
+  });
+});
+
+test('a client reads in everyday words that pages became one', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const label = 'New prices, Consolidate cannibalisation for "plumber geelong"';
+  await call('releases.manage', { action: 'log', siteUid, label, releaseDate: '2026-11-09' });
+  const { releases } = (await call('reports.preview', { siteUid, month: '2026-11' })).data;
+  expect(releases).toMatchObject([
+    { label: 'New prices, One page instead of several for "plumber geelong"' },
+  ]);
 });
 
 test('no client reads what the visits beside it belie, or what nobody has looked at', async () => {

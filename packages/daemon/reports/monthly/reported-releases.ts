@@ -2,6 +2,7 @@ import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
+import { inClientsWords } from '#shared/work-order-title.ts';
 import { judgedSite, sharesItsWeeks } from '../../releases/judged-site.ts';
 import { haveClicksMoved } from '../../releases/metric-tests.ts';
 import type { ReadBack } from '../../releases/read-back.ts';
@@ -35,7 +36,7 @@ export function reportedReleases(
     .reverse()
     .map((release) => ({
       date: release.release_date,
-      label: release.label,
+      label: inClientsWords(release.label),
       notes: release.notes,
       ...outcomeOf(release),
     }));

@@ -25,11 +25,12 @@ export function reportedSearches(
   const isPartial = [current, previous].some(
     ({ knownDays, totalDays }) => knownDays > 0 && knownDays < totalDays,
   );
+  const unknown = current.clicks === null ? period : previous.clicks === null ? before : null;
   const reported = { startDate: before.start!, endDate: period.end! };
   const notes = [
     whoseSearches(stores, site, property, reported).whoseSearches &&
       'Google counts this site together with others: these are the visits to all of them.',
-    current.clicks === null && whyUnknown(gsc, site, period),
+    unknown && whyUnknown(gsc, site, unknown),
     isPartial && 'The missing days are left out, not counted as zero.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];

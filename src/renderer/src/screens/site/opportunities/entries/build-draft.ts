@@ -1,5 +1,5 @@
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
-import { workOrderTitle } from '#shared/work-order-title.ts';
+import { MERGE_PAGES, workOrderTitle } from '#shared/work-order-title.ts';
 import {
   formatClickRange,
   formatPosition,
@@ -27,7 +27,7 @@ export function buildDraftFromInspectable(
       return {
         kind: 'consolidation_redirect',
         playbookSlug: 'consolidation-redirect',
-        title: workOrderTitle(`Consolidate cannibalisation for "${entry.item.query}"`),
+        title: workOrderTitle(`${MERGE_PAGES}"${entry.item.query}"`),
         targetUrl: entry.item.primaryUrl,
         rationale: entry.item.recommendation,
       };

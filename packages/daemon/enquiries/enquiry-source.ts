@@ -42,7 +42,10 @@ export function storeSource(workspace: WorkspaceStore, siteUid: string, source: 
   workspace.setMeta(keyOf(siteUid), JSON.stringify(source));
 }
 
-/** Without a token, the saved one stays. */
+/**
+ * Without a token, the saved one stays. The next sync begins from the start, as another Worker knows nothing of where this
+ * one was, also one that was rebuilt at the same address.
+ */
 export async function saveSource(
   service: ServiceContext,
   { siteUid, endpointUrl, authToken }: DaemonInput<'leads.saveConfig'>,
@@ -65,8 +68,7 @@ export async function saveSource(
   storeSource(stores.workspace, siteUid, {
     address,
     setUpAt: before?.setUpAt ?? isoUtcNow(),
-    // Another Worker knows nothing of where this one was.
-    cursor: before?.address === address ? before.cursor : null,
+    cursor: null,
     syncedAt: before?.syncedAt ?? null,
   });
   // What was wrong says nothing of what it was changed to.

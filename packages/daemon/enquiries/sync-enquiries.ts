@@ -61,6 +61,8 @@ export async function syncEnquiries(
     }
     // Only now: an answer that was stored in part is asked for again.
     const source = currentSource();
+    // The address was saved anew meanwhile, to begin from the start.
+    if (source.cursor !== cursor) continue;
     const next = answer.cursor ?? cursor;
     isDone = !answer.has_more;
     const syncedAt = isDone ? askedAt : source.syncedAt;

@@ -328,3 +328,16 @@ test('a long answer lets others have their turn, and counts once all of it is st
   expect(await sync()).toMatchObject({ synced: 1_000, cursor: 'end' });
   expect((await list()).summary.total).toBe(1_000);
 });
+
+test('a Worker that was rebuilt at its address is read from the start once that is saved again', async () => {
+  const { call, siteUid, sent, connect, list } = await withWorker();
+  await connect();
+  sent.push(receipt('a'), receipt('b'), receipt('c'));
+  const sync = async () => (await call('leads.sync', { siteUid })).synced;
+  expect(await sync()).toBe(3);
+  sent.splice(0, 3, receipt('x'), receipt('y'));
+  expect(await sync()).toBe(0);
+  await connect();
+  expect(await sync()).toBe(2);
+  expect((await list()).summary.total).toBe(5);
+});

@@ -44,9 +44,8 @@ export function gscPropertyMatchesDomain(siteUrl: string, domain: string): boole
 
 /** Whether a property counts the page at an address. One for single addresses tells https from http, and "www." from none. */
 export function gscPropertyCounts(property: string, address: string): boolean {
-  if (!property.trim().startsWith('sc-domain:')) {
-    return normaliseGscProperty(address).startsWith(normaliseGscProperty(property));
-  }
+  const counted = normaliseGscProperty(property);
+  if (!counted.startsWith('sc-domain:')) return normaliseGscProperty(address).startsWith(counted);
   return `.${bareHost(address)}`.endsWith(`.${bareHost(property)}`);
 }
 

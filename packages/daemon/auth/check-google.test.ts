@@ -73,10 +73,16 @@ test('all that can be read is listed, and Search Console and Analytics fail apar
   const world = await connectedWorld();
   const { google, call } = world;
   const account = 'owner@northside.com.au';
-  google.searchConsole.properties.push({
-    siteUrl: 'https://elsewhere.com.au/',
-    permissionLevel: 'siteUnverifiedUser',
-  });
+  google.searchConsole.properties.push(
+    { siteUrl: 'https://elsewhere.com.au/', permissionLevel: 'siteUnverifiedUser' },
+    ...[
+      'https://bay.example/blog/',
+      'http://bay.example/',
+      'https://shop.bay.example/',
+      'https://www.bay.example/',
+      'sc-domain:bay.example',
+    ].map((siteUrl) => ({ siteUrl })),
+  );
   google.analytics.properties.push(
     ...Array.from({ length: 250 }, (_, index) => ({
       propertyId: `${3000 + index}`,
@@ -84,7 +90,17 @@ test('all that can be read is listed, and Search Console and Analytics fail apar
     })),
   );
   const all = await call('auth.googleProperties');
-  expect(all).toMatchObject({ account, gsc: [{ ...SITE, permissionLevel: 'siteOwner' }], gscError: null });
+  expect(all).toMatchObject({ account, gscError: null });
+  expect(all.gsc).toContainEqual({ ...SITE, permissionLevel: 'siteOwner' });
+  const ofBay = all.gsc!.flatMap(({ siteUrl }) => (siteUrl.includes('bay') ? siteUrl : []));
+  expect(ofBay).toEqual([
+    'sc-domain:bay.example',
+    'https://www.bay.example/',
+    'https://shop.bay.example/',
+    'http://bay.example/',
+    'https://bay.example/blog/',
+  ]);
+  expect(all.gsc).toHaveLength(6);
   expect(all.ga4).toHaveLength(251);
   expect(all.ga4![0]).toEqual({ ...ANALYTICS, accountName: 'Northside' });
 

@@ -15,6 +15,7 @@ import {
 } from '../collect/source-result.ts';
 import type { Stored } from '../service-context.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
+import { uncountedInWords } from '../sites/uncounted-address.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
 export function searches({ stores }: Stored, site: SiteRow): CheckResult {
@@ -24,9 +25,13 @@ export function searches({ stores }: Stored, site: SiteRow): CheckResult {
   }
   const dataThrough = searchPropertyOf(stores.gsc, site)?.dataThrough ?? null;
   const result = sourceResult({ stores }, site, searchConsole);
+  const found = wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough);
+  const uncounted =
+    found.state === 'stopped' || found.paused ? null : uncountedInWords(stores.workspace, site);
   return {
     dataThrough,
-    ...(wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough)),
+    ...found,
+    ...(uncounted && { state: 'attention', detail: uncounted, target: setting }),
   };
 }
 

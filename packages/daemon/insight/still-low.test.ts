@@ -4,6 +4,7 @@ import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { nextStepSchema } from '#shared/history/history-diagnosis.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
@@ -80,8 +81,14 @@ test('of a site that has moved it tells where it leads', async () => {
   const stores = await openWorkspace();
   const day = (date: string) => ({ clicks: date < '2026-06-01' ? 20 : 1 });
   const siteUid = searchedSite(stores, 'north', { last: LAST, count: 420, day });
-  const leadsTo = (finalUrl: string, checkedAt = `${LAST}T00:00:00Z`) =>
-    addSiteCheck(stores.workspace, { siteUid, checkedAt, vantage: 'here', outcome: 'ok', finalUrl });
+  const leadsTo = (finalUrl: string) =>
+    addSiteCheck(stores.workspace, {
+      siteUid,
+      finalUrl,
+      checkedAt: isoUtcNow(),
+      vantage: 'here',
+      outcome: 'ok',
+    });
   leadsTo('https://www.north.example/');
   expect(lowIn(stores, siteUid, 7)).toBe(STILL_LOW.clicks);
   leadsTo('https://south.example/');

@@ -8,11 +8,8 @@ import {
 } from '#engine/storage/warehouse/property-days.ts';
 import { getSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
-import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
-import { gscPropertyCounts } from '#shared/google-properties.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
@@ -22,6 +19,7 @@ import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { DAYS_OF_MOVING } from '../../sites/took-over.ts';
+import { uncountedInWords } from '../../sites/uncounted-address.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { DAYS_COMPARED, type Drop, type Drops, FEW_DAYS, findDrops } from './find-drops.ts';
@@ -63,12 +61,11 @@ export const trafficDrop: Detector = {
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
     const period = { startDate: first, endDate: end };
-    const moved = uncountedAddress(workspace, site);
-    const whose = moved
-      ? `The site answers at ${moved}, which its Search Console property ${site.gsc_property} doesn't count. If it has moved there, choose the property of that address in the site's settings.`
-      : ofOwnPages
+    const whose =
+      uncountedInWords(workspace, site) ??
+      (ofOwnPages
         ? 'Only its own pages are counted, worldwide.'
-        : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches;
+        : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches);
     // Impressions also fall when programs stop reading results, and the whole year makes a quiet season look worse than it is.
     const ofClicks = drops.find(({ metric }) => metric === 'clicks');
     const isUrgent = ofClicks && !ofClicks.isLasting && ofClicks.latest <= LITTLE_LEFT * ofClicks.usual;
@@ -88,12 +85,6 @@ export const trafficDrop: Detector = {
     };
   },
 };
-
-/** Where a site answers, if its property doesn't count it there: a move, if only to https or to "www.", takes its clicks away. */
-export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): string | null {
-  const home = getLatestSiteCheck(workspace, site.site_uid)?.final_url;
-  return !home || gscPropertyCounts(site.gsc_property!, home) ? null : new URL(home).origin;
-}
 
 /**
  * The days of the site's own pages, where others in its property were clicked too: what drops there may be theirs, or hide

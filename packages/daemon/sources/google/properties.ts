@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { bareHost } from '#shared/google-properties.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGoogle } from './ask-google.ts';
 
@@ -17,7 +18,13 @@ export interface AnalyticsProperty {
 /** Added to the account without a proof that the site is its own, so that Google gives it no figures. */
 const UNVERIFIED = /unverified/i;
 
-/** The Search Console properties that the connected account can read. */
+/** What counts more of a site comes first, and folders come last. */
+const REACH = [/^sc-domain:/, /^https:\/\/[^/]+\/$/, /^http:\/\/[^/]+\/$/, /^https:/, /^/];
+
+/**
+ * The Search Console properties that the connected account can read. Google lists them in no order, and many accounts
+ * have several for one site, of which people take the first.
+ */
 export async function listSearchProperties(service: ServiceContext): Promise<ReadableProperty[]> {
   const { siteEntry } = await askGoogle(service, 'searchConsole', {
     path: '/webmasters/v3/sites',
@@ -29,7 +36,14 @@ export async function listSearchProperties(service: ServiceContext): Promise<Rea
   });
   return siteEntry
     .map(({ siteUrl, permissionLevel = null }) => ({ siteUrl, permissionLevel }))
-    .filter(({ permissionLevel }) => !UNVERIFIED.test(permissionLevel ?? ''));
+    .filter(({ permissionLevel }) => !UNVERIFIED.test(permissionLevel ?? ''))
+    .sort((a, b) => placeInList(a).localeCompare(placeInList(b)));
+}
+
+/** Of two that are alike, a domain comes before its subdomains. */
+function placeInList({ siteUrl }: ReadableProperty): string {
+  const reach = REACH.findIndex((kind) => kind.test(siteUrl));
+  return `${reach} ${bareHost(siteUrl).split('.').reverse().join('.')}`;
 }
 
 /** The Google Analytics 4 properties that the connected account can read. */

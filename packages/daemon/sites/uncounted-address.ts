@@ -1,0 +1,40 @@
+import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { gscPropertyCounts } from '#shared/google-properties.ts';
+import { withOrWithoutWww } from './site-address.ts';
+
+/**
+ * Where a site answers, if its property doesn't count it there: a move, if only to https or to "www.", takes its clicks
+ * away. A property for a folder of the site may be meant.
+ */
+export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): string | null {
+  const look = getLatestSiteCheck(workspace, site.site_uid);
+  // Before the settings were changed, another address may have been asked.
+  if (!look?.final_url || look.checked_at < site.updated_at) return null;
+  const [, property] = /^(https?:\/\/[^/]+|.*)/i.exec(site.gsc_property!.trim())!;
+  const { origin } = new URL(look.final_url);
+  const isCounted = countedAt(site.url, origin).some((address) => gscPropertyCounts(property!, address));
+  return isCounted ? null : origin;
+}
+
+export function uncountedInWords(workspace: WorkspaceStore, site: SiteRow): string | null {
+  const address = uncountedAddress(workspace, site);
+  return (
+    address &&
+    `The site answers at ${address}, which its Search Console property ${site.gsc_property} doesn't count. If it is to stay there, choose the property of that address in the site's settings.`
+  );
+}
+
+/**
+ * Where Google may count a site that was asked at one address and answered at another. Unless it led from one to the
+ * other, it may answer with "www." as well as without, and at https, which Google prefers.
+ */
+function countedAt(asked: string, found: string): string[] {
+  const { host, protocol } = new URL(asked);
+  const other = new URL(found).host === host ? withOrWithoutWww(found) : null;
+  const addresses = other ? [found, other] : [found];
+  return protocol === 'https:'
+    ? addresses
+    : [...addresses, ...addresses.map((address) => address.replace('http:', 'https:'))];
+}

@@ -1,6 +1,6 @@
 import { getSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
-import { normalizeKeyword } from '#shared/canonical-text.ts';
+import { isSameName } from '#gsc-segments/business-names.ts';
 import { pinKey } from '../../local-maps/grid-layout.ts';
 import { type RivalRanks, rivalKey, saveRivalRanks } from '../../local-maps/rival-ranks.ts';
 import { LAST_RANK } from '../../local-maps/stored-grids.ts';
@@ -19,7 +19,7 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   // Advertisements have a place of their own.
   const found = items.filter(({ type }) => type === 'maps_search');
   const { workspace } = stores;
-  const own = ownListing(found, context, linksTo(workspace, bought));
+  const own = ownListing(found, bought, linksTo(workspace, bought));
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
@@ -70,14 +70,14 @@ function rivalRanks(others: readonly ResultItem[]): RivalRanks {
 /** The business's own listing, told by the surest sign that is known: several businesses can share a web site. */
 function ownListing(
   items: readonly ResultItem[],
-  { targetCid, targetPlaceId, targetName }: PinContext,
+  { site, context: { targetCid, targetPlaceId, targetName } }: BoughtResult<PinContext>,
   isOwn: ReturnType<typeof linksTo>,
 ): ResultItem | undefined {
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
-    // A listing may name no web site.
-    items.find(({ title }) => targetName && normalizeKeyword(title ?? '') === normalizeKeyword(targetName))
+    // Many a listing leads to no web site, or to a page on Facebook.
+    items.find(({ title }) => isSameName(targetName ?? site.name, title ?? ''))
   );
 }

@@ -1,13 +1,22 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { BrandMatcher } from './brand-matcher.ts';
+import { listedNames } from './brand-terms.ts';
+import { wordsOf } from './phrases.ts';
 
 /** Few people type more characters than this. */
 const LONG_QUERY = 100;
 /** On a busy computer even an honest pattern can run out of time once. */
 const TRIES = 3;
 
-/** Refuses a brand pattern that would sort a site's searches wrongly, or never finish. */
-export function checkBrandPattern(pattern: string, flags: string): void {
+/** Refuses brand terms that would sort a site's searches wrongly, or never finish. */
+export function checkBrandTerms(terms: string, flags: string): void {
+  if (!listedNames(terms)) checkPattern(terms, flags);
+  else if (wordsOf(terms).length === 0) {
+    throw refusal('The brand terms name nothing.', 'Type the names that people search for.');
+  }
+}
+
+function checkPattern(pattern: string, flags: string): void {
   const brand = matcherFor(pattern, flags);
   if (brand.match([''])[0]) {
     throw refusal(

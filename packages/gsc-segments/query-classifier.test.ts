@@ -8,6 +8,7 @@ const PLUMBER: SegmentRules = {
   serviceAreas: ['Fremantle', 'St. Kilda'],
   serviceTerms: ['plumber', 'blocked drain'],
 };
+const LISTED = { ...PLUMBER, brandPattern: 'Murphy & Sons; Murphys plumbing\nA1 P/L / MK' };
 const BY_PLACE = { ...PLUMBER, serviceTerms: [] };
 const ROOFER = {
   ...PLUMBER,
@@ -18,6 +19,11 @@ const UNKNOWN = { ...PLUMBER, brandPattern: null, serviceAreas: [], serviceTerms
 
 test.for<[string, string, SegmentRules]>([
   ['Acme plumbing fremantle', 'brand', PLUMBER],
+  ['murphys plumbing fremantle', 'brand', LISTED],
+  ['Murphy and sons', 'brand', LISTED],
+  ['a1 phone number', 'brand', LISTED],
+  ['mkpainting', 'brand', LISTED],
+  ['l plates', 'general_service_guide', LISTED],
   ['plumber near me', 'core_local', PLUMBER],
   ['nearest toilet', 'core_local', PLUMBER],
   ['fremantle plumbers', 'core_local', PLUMBER],

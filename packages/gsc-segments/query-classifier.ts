@@ -2,6 +2,8 @@ import type { z } from 'zod';
 import type { gscPrimarySegmentSchema } from '#shared/daemon-registry/primitives.ts';
 import { placeFinder, placesBeside } from './australian-places.ts';
 import { BrandMatcher } from './brand-matcher.ts';
+import { listedNames } from './brand-terms.ts';
+import { nameFinder } from './business-names.ts';
 import { phraseFinder, wordsOf } from './phrases.ts';
 import type { SegmentRules } from './segment-rules.ts';
 import { tradeFinder } from './trade-searches.ts';
@@ -58,9 +60,13 @@ export function brandTest({
   brandPattern,
   brandFlags,
 }: Pick<SegmentRules, 'brandPattern' | 'brandFlags'>): (queries: string[]) => (boolean | null)[] {
-  if (brandPattern === null) return (queries) => queries.map(() => false);
+  const names = brandPattern === null ? [] : listedNames(brandPattern);
+  if (names) {
+    const isNamed = nameFinder(names);
+    return (queries) => queries.map(isNamed);
+  }
   try {
-    const brand = new BrandMatcher(brandPattern, brandFlags);
+    const brand = new BrandMatcher(brandPattern!, brandFlags);
     return (queries) => brand.match(queries);
   } catch (error) {
     if (error instanceof SyntaxError) return (queries) => queries.map(() => null);

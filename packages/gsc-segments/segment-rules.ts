@@ -6,7 +6,7 @@ export const RULE_VERSION = '3';
 
 /** What tells a site's searches apart. */
 export interface SegmentRules {
-  /** A regular expression that searches for the brand match. */
+  /** The business's names, one beside the other, or a regular expression that searches for it match. */
   brandPattern: string | null;
   brandFlags: string;
   /** The places where the business works. */

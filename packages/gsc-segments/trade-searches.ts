@@ -9,9 +9,14 @@ export const TRADE_WORDS: readonly string[] = table.trades.flatMap(({ words }) =
 /** What businesses of many trades call themselves and their work, so that it tells none from others. */
 export const FILLERS: ReadonlySet<string> = new Set(
   `the and of in at for my your best local emergency mobile service services solutions specialists repair repairs
-  making maker makers group company clinic centre shop studio practice australia australian
-  commercial domestic residential family home house hot personal`.split(/\s+/),
+  making maker makers group company clinic centre shop studio practice australia australian`.split(/\s+/),
 );
+
+/** They tell a business from others, as in "House of Hair", but not what it does. */
+const OF_NO_TRADE = new Set([
+  ...FILLERS,
+  ...['commercial', 'domestic', 'residential', 'family', 'home', 'house', 'hot', 'personal'],
+]);
 
 /** What customers type who look for a trade near them, the most usual search first. */
 export function searchesFor(trade: string, suburb: string): string[] {
@@ -44,7 +49,7 @@ function knownTrade(trade: string) {
 
 function ownWords(trade: string): string[] {
   const typed = wordsOf(trade);
-  const telling = typed.filter((word) => !FILLERS.has(word));
+  const telling = typed.filter((word) => !OF_NO_TRADE.has(word));
   // Many write "carwash" in one.
   return [...(telling.length > 0 ? telling : typed), typed.join('')];
 }

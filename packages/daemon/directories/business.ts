@@ -1,8 +1,8 @@
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { wordsOfName } from '../sites/names-any.ts';
 import { standingFacts } from '../work-orders/facts-for-claims.ts';
+import { phoneNumbersIn } from './phone-numbers.ts';
 
 /** What a directory should say of a business. */
 export interface Business {
@@ -19,10 +19,16 @@ export function businessOf(workspace: WorkspaceStore, site: SiteRow): Business {
     facts.flatMap(({ fact_key, value_json }) => (key.test(fact_key) ? textsIn(JSON.parse(value_json)) : []));
   const places = listSiteLocations(workspace, site.site_uid, true);
   return {
-    names: [site.name, ...places.map(({ label }) => label)].filter((name) => wordsOfName(name) !== ''),
-    phones: valuesOf(/phone|mobile|(?:^|_)tel/i),
+    names: [site.name, ...places.map(({ label }) => label)],
+    phones: valuesOf(/phone|mobile|(?:^|_)tel/i).flatMap(numbersIn),
     addresses: valuesOf(/^(?!.*(?:mail|web)).*address/i),
   };
+}
+
+/** Two can stand in one fact: "08 5550 0142 / 0400 111 222". */
+function numbersIn(text: string): string[] {
+  const numbers = phoneNumbersIn(text);
+  return numbers.length > 1 ? numbers : [text];
 }
 
 function textsIn(value: unknown): string[] {

@@ -1,4 +1,4 @@
-import { namesAny } from '../sites/names-any.ts';
+import { namedIn, nameFinder } from '#gsc-segments/business-names.ts';
 import { TagParser } from '../sources/web/flat-parser.ts';
 import { readContent } from '../sources/web/read-content.ts';
 import type { Business } from './business.ts';
@@ -22,16 +22,17 @@ export function compareListing(html: string, address: string, business: Business
       'No phone number or street address of the business is verified, so there is nothing to compare.',
     );
   }
-  const { title, text } = readContent(html, address);
+  const { title, h1, text } = readContent(html, address);
   const { data, numbers } = readData(html);
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
+  const isOwn = nameFinder(business.names);
   const own = [
-    ...data.filter(({ name }) => namesAny(business.names, name)).map(({ text }) => text),
+    ...data.filter(({ name }) => isOwn(name)).map(({ text }) => text),
     ...nearNames(text, business),
   ].join('\n');
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
-  if (!namesAny(business.names, page)) {
+  if (own === '' && ![title, h1].some((head) => head && isOwn(head))) {
     return hasPhone || hasStreet
       ? { matches: false, notes: 'It has another name.' }
       : unknown('The page does not show the business.');
@@ -58,7 +59,8 @@ function unknown(notes: string): Comparison {
 function nearNames(text: string, business: Business): string[] {
   const pieces: string[] = [];
   for (let at = 0; at < text.length; at += NEAR) {
-    if (namesAny(business.names, text.slice(at, at + NEAR + 100))) pieces.push(text.slice(at, at + 2 * NEAR));
+    if (business.names.some(namedIn(text.slice(at, at + NEAR + 100))))
+      pieces.push(text.slice(at, at + 2 * NEAR));
   }
   return pieces;
 }

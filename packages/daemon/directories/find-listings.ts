@@ -2,7 +2,7 @@ import { all } from '#engine/storage/query.ts';
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namesAny } from '../sites/names-any.ts';
+import { nameFinder } from '#gsc-segments/business-names.ts';
 import { answerText, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import type { CrawlerRules } from '../sources/web/crawler-rules.ts';
@@ -93,7 +93,6 @@ function searchedListings({ db }: WorkspaceStore, siteUid: string, business: Bus
      GROUP BY url ORDER BY max(observed_date) DESC`,
     { siteUid },
   );
-  return results
-    .filter(({ url, title }) => URL.canParse(url) && namesAny(business.names, title))
-    .map(({ url }) => url);
+  const isNamed = nameFinder(business.names);
+  return results.filter(({ url, title }) => URL.canParse(url) && isNamed(title)).map(({ url }) => url);
 }

@@ -3,7 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { writtenDay } from '#shared/written-day.ts';
 import { PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';
 
-/** What the columns of an export can be called, in lower case and without signs. */
+/** What the columns of an export can be called, in lower case and without signs, also with "Business" before it. */
 const HEADINGS = {
   date: ['date', 'day'],
   calls: ['calls', 'phone calls', 'call clicks', 'calls made'],
@@ -31,7 +31,8 @@ export function readProfileCsv(csvText: string, latest: string): ProfileCsv {
     heading
       .toLowerCase()
       .replaceAll(/[^a-z]+/g, ' ')
-      .trim(),
+      .trim()
+      .replace(/^business /, ''),
   );
   const place = (column: Column) => headings.findIndex((name) => HEADINGS[column].includes(name));
   const columns = Object.fromEntries(

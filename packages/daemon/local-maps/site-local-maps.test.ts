@@ -20,7 +20,7 @@ test('the figures of an exported file are stored once, and what it lacks stays u
   });
 
   const csvText = [
-    'Date,Calls,Website clicks,Search term,Impressions',
+    'Date,Calls,Business website clicks,Search term,Impressions',
     '3/10/2026,100,7,old term,50',
     '21/11/2026,4,"1,200",Emergency  plumber,120',
     '22/11/2026,0,,plumber,<15',

@@ -142,6 +142,8 @@ test('a value that would break the reports of a site is refused', async () => {
     [{ brandExcludeRegex: '(acme' }, /can't be read/],
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],
     [{ domain: 'acme plumbing' }, /^"acme plumbing" is not a web address/],
+    [{ domain: 'acme.com,au' }, /is not a web address/],
+    [{ url: 'https://acme.com,au' }, /is not a web address/],
     ...['localhost', 'http://192.168.1.20/', '127.1', '[::1]', 'printer.local', 'https:/acme.example'].map(
       (domain) => [{ domain }, /is on this computer or a private network/] as [object, RegExp],
     ),

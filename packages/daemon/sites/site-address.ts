@@ -5,12 +5,14 @@ import { isPublicAddress } from '../sources/http/public-address.ts';
 
 /** Names that lead nowhere but to this computer or the network around it. */
 const PRIVATE_NAMES = /^[^.]+\.?$|\.(?:localhost|local|internal)\.?$/;
+/** "example.com,au" can be read as an address, and leads nowhere. */
+const NOT_IN_HOSTS = /[^\w.:[\]-]/;
 
 /** The bare host of a web address, whatever way it was typed. */
 export function hostIn(address: string): string {
   const host = normalizeDomain(address);
   const url = host === '' ? null : URL.parse(`https://${host}`);
-  if (!url) throw notAnAddress(address, 'domain');
+  if (!url || NOT_IN_HOSTS.test(url.hostname)) throw notAnAddress(address, 'domain');
   refusePrivate(url, 'domain');
   return host;
 }
@@ -27,7 +29,9 @@ export function webAddress(typed: string, field = 'url'): string {
   // A second scheme would be read as the host, and so would the first folder of a path.
   const hasNoHost = /^\w+:\/\/(?:[^/]*:\/\/|\/)/.test(complete);
   const url = URL.parse(complete);
-  if (!url || !/^https?:$/.test(url.protocol) || hasNoHost) throw notAnAddress(typed, field);
+  if (!url || !/^https?:$/.test(url.protocol) || hasNoHost || NOT_IN_HOSTS.test(url.hostname)) {
+    throw notAnAddress(typed, field);
+  }
   refusePrivate(url, field);
   return withoutLogin(complete);
 }

@@ -3,7 +3,7 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { StoredSegmentation } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
-import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
+import { checkBrandTerms } from '#gsc-segments/check-brand-terms.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { distinctTerms } from '#shared/distinct-terms.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -66,7 +66,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     country_code: country(countryCode),
     default_location_code: defaultLocationCode,
     language_code: languageCode,
-    brand_exclude_regex: brandPattern(brandExcludeRegex, brandExcludeFlags, site),
+    brand_exclude_regex: brandTerms(brandExcludeRegex, brandExcludeFlags, site),
     brand_exclude_flags: brandExcludeFlags,
     key_events: keyEvents,
     gsc_segmentation: segmentation(gscSegmentation, serviceAreaTerms, site),
@@ -105,15 +105,15 @@ function country(typed: SiteSettings['countryCode']): string | null | undefined 
   );
 }
 
-function brandPattern(
+function brandTerms(
   typed: SiteSettings['brandExcludeRegex'],
   flags: SiteSettings['brandExcludeFlags'],
   site: SiteRow | null,
 ): string | null | undefined {
   const given = typed === undefined ? undefined : typed?.trim() || null;
-  const pattern = given === undefined ? site?.brand_exclude_regex : given;
-  if (pattern && (given !== undefined || flags !== undefined)) {
-    checkBrandPattern(pattern, flags ?? site?.brand_exclude_flags ?? 'i');
+  const terms = given === undefined ? site?.brand_exclude_regex : given;
+  if (terms && (given !== undefined || flags !== undefined)) {
+    checkBrandTerms(terms, flags ?? site?.brand_exclude_flags ?? 'i');
   }
   return given;
 }

@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { namedIn, nameFinder } from '#gsc-segments/business-names.ts';
 import { businessOf } from '../directories/business.ts';
 import { hasPhoneNumber } from '../directories/phone-numbers.ts';
-import { namesAny } from '../sites/names-any.ts';
 import { ownAddresses } from '../sites/own-hosts.ts';
 
 export interface Answer {
@@ -31,11 +31,11 @@ export function assessAnswer(
 ): AssessedAnswer {
   const { name, domain } = site;
   const { phones } = businessOf(workspace, site);
-  const isOwn = (title: string) => namesAny([name], title);
+  const isOwn = nameFinder([name]);
   const competitors = named.filter((title) => !isOwn(title));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
   const signs = [
-    ...[name, domain].filter((sign) => namesAny([sign], text)),
+    ...[name, domain].filter(namedIn(text)),
     ...phones.filter((phone) => hasPhoneNumber(text, phone)),
   ];
   return {

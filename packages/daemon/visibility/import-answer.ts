@@ -1,13 +1,13 @@
 import { all } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { namedIn } from '#gsc-segments/business-names.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { Stored } from '../service-context.ts';
-import { namesAny } from '../sites/names-any.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assessAnswer } from './assess-answer.ts';
 import { sampleOf } from './sample-of.ts';
@@ -62,7 +62,7 @@ function neighboursIn({ db }: WorkspaceStore, siteUid: string, answer: string): 
        AND json_type(result.value, '$.title') = 'text'`,
     { siteUid },
   );
-  return neighbours.flatMap(({ title }) => (namesAny([title], answer) ? title : []));
+  return neighbours.map(({ title }) => title).filter(namedIn(answer));
 }
 
 function textIn(asked: Asked, field: 'prompt' | 'answerText'): string {

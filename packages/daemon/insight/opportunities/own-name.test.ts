@@ -1,17 +1,26 @@
 import { expect, test } from 'vitest';
-import { ownNameFinder, ownNames } from './own-name.ts';
+import { ownNameFinder } from './own-name.ts';
 
 test.each([
-  ['Tidewell Plumbing Pty Ltd', 'tidewellplumbing.com.au', [], ['tidewellplumbing']],
-  ['Smith & Sons', 'smithsons.com.au', [], ['smithandsons', 'smithsons']],
-  ['Denton Dental', 'shop.denton.example', [], ['dentondental', 'denton']],
-  ['Perth Plumbing', 'perthplumbers.com.au', [], []],
-  ['Emergency Electricians Parramatta', 'sydneyelectrical.net.au', [], []],
-  ['Gold Coast Air Conditioning Services', 'gcair.com.au', [], ['gcair']],
-  ['Yallingup Surf School', 'yallingupsurfschool.com.au', ['Yallingup', 'surf school'], []],
-  ['marlow.com.au', 'marlow.com.au', [], ['marlowcomau', 'marlow']],
-])('%s at %s is known by %j', (name, domain, terms, names) => {
-  expect(ownNames(name, domain, terms)).toEqual(names);
+  ['Tidewell Plumbing Pty Ltd', 'tidewellplumbing.com.au', [], 'tidewell plumbing', 'plumbing'],
+  ['Smith & Sons', 'smithsons.com.au', [], 'smith sons', 'smith'],
+  ['Denton Dental', 'shop.denton.example', [], 'denton', 'dental'],
+  ['Perth Plumbing', 'perthplumbers.com.au', [], '', 'perth plumbing|perth plumbers'],
+  ['Emergency Electricians Parramatta', 'sydneyelectrical.net.au', [], '', 'sydney electrical'],
+  [
+    'Gold Coast Air Conditioning Services',
+    'gcair.com.au',
+    [],
+    'gcair',
+    'gold coast air conditioning services',
+  ],
+  ['Yallingup Surf School', 'a.example', ['Yallingup', 'surf school'], '', 'yallingup surf school'],
+  ['marlow.com.au', 'marlow.com.au', [], 'marlow|marlow.com.au', 'com au'],
+  ['House of Hair', 'hoh.example', [], 'house of hair ballarat', 'hair'],
+])('%s at %s, which serves %j, is searched for as %s, and not as %s', (name, domain, terms, own, others) => {
+  const isForOwnName = ownNameFinder({ name, domain }, terms);
+  expect(own.split('|').filter((query) => query !== '' && !isForOwnName(query))).toEqual([]);
+  expect(others.split('|').filter(isForOwnName)).toEqual([]);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
+import { nameFinder } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
@@ -29,26 +30,17 @@ export function ownNameFinder(
   { name, domain }: Pick<SiteRow, 'name' | 'domain'>,
   terms: readonly string[],
 ): (query: string) => boolean {
-  const names = ownNames(name, domain, terms);
-  return (query) => names.some((own) => isNamed(query, own));
-}
-
-/** The names that tell a business from others, each as one word. `terms` are the places and services of its own. */
-export function ownNames(name: string, domain: string, terms: readonly string[]): string[] {
   const label = domain
     .split('.')
     .slice(0, -1)
     .findLast((part) => !SHARED_LABELS.has(part));
-  const words = wordsOf(name.replace(/[&+]/g, ' and ')).filter((word) => !LEGAL_WORDS.has(word));
-  const names = [words, words.filter((word) => word !== 'and'), wordsOf(label ?? '')];
   const general = [
     ...TRADE_WORDS.map((word) => joined(word) + (word.endsWith('*') ? ENDINGS : '')),
-    ...[...PLACES, ...FILLERS, ...terms].map(joined).filter((word) => word.length > 1),
+    ...[...PLACES, ...FILLERS, ...LEGAL_WORDS, ...terms].map(joined).filter((word) => word.length > 1),
   ];
   const isGeneral = new RegExp(`^(?:${general.join('|')})+$`);
-  return [...new Set(names.map((each) => each.join('')))].filter(
-    (own) => own.length > 2 && own.length <= 80 && !isGeneral.test(own),
-  );
+  const isTelling = (own: string) => own.length > 2 && own.length <= 80 && !isGeneral.test(own);
+  return nameFinder([name, label ?? ''].filter((own) => isTelling(joined(own))));
 }
 
 /** The places and services that a site's owner or locations name. */
@@ -59,14 +51,4 @@ export function ownTermsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
 
 function joined(text: string): string {
   return wordsOf(text).join('');
-}
-
-/** Whether some words in a row make up the name, however it is divided: "Salt Pot" is also "saltpot.com.au". */
-function isNamed(query: string, own: string): boolean {
-  const words = wordsOf(query);
-  return words.some((_, from) => {
-    let text = '';
-    for (let at = from; at < words.length && text.length < own.length; at += 1) text += words[at];
-    return text === own;
-  });
 }

@@ -64,9 +64,11 @@ export const SITE_VIEWS = {
       country_code: col('text', 'Two-letter country code.', { nullMeans: 'Not set.' }),
       default_location_code: col('integer', 'The DataForSEO location used by default; 2036 is Australia.'),
       language_code: col('text', 'Language code, such as "en".'),
-      brand_exclude_regex: col('text', 'Regular expression that marks a search query as a brand query.', {
-        nullMeans: 'Not set.',
-      }),
+      brand_exclude_regex: col(
+        'text',
+        'What marks a search query as a brand query: names with commas between them, or a regular expression.',
+        { nullMeans: 'Not set.' },
+      ),
       brand_exclude_flags: col('text', 'The flags of that expression.'),
       key_events_json: col('json', 'The GA4 key events that count as leads, a JSON array.'),
       gsc_segmentation_json: col('json', 'The rules that sort search queries into segments.', {

@@ -28,9 +28,10 @@ export function PathField({
 }: PathFieldProps) {
   const [problem, setProblem] = useState<string | null>(null);
 
-  function change(path: string) {
+  function change(typed: string) {
     setProblem(null);
-    onChange(path);
+    // Windows copies paths in quotation marks.
+    onChange(typed.replace(/^\s*"(.+)"\s*$/, '$1'));
   }
   async function browse() {
     setProblem(null);

@@ -97,6 +97,7 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
         />
         <TextField
           label="Brand Exclude Regex (JS syntax)"
+          hint="What people type who look for this business by name, with commas between: Murphy & Sons, Murphys. A regular expression works too."
           mono
           autoComplete="off"
           spellCheck={false}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { isSameName, namedIn, nameFinder } from './business-names.ts';
+
+test.each([
+  [
+    'Harbour City Plumbing Pty Ltd',
+    'harbourcity plumbing balmain|HarbourCityPlumbing',
+    'harbour side plumbing',
+  ],
+  ['Harbourcityplumbing', 'harbour city plumbing', 'harbour city plumb'],
+  [
+    'Salt & Vine',
+    'salt and vine menu|saltandvine|salt + vine|salt n vine|salt vine',
+    'salt and olive|saltand vinegar',
+  ],
+  ['Nguyenpartners', 'nguyen & partners', 'nguyen or partners'],
+  ["O'Brien's Tiling P/L", 'obriens tiling|o’brien’s tiling', "o'brien tiler"],
+  ['The Pool Guys', 'pool guys townsville', 'the guys'],
+  ['The Rocks', 'the rocks', 'rocks'],
+  ['Café Séraphine', 'cafe seraphine', 'cafe'],
+  // Short names stand alone, unless a trade follows.
+  ['ABC', "abc|abc's van|abcplumbing", 'abcess|xabc'],
+  ['J & N Motors', 'j&n motors|jn motors', 'j motors'],
+])('%s is found in %s, and not in %s', (name, own, others) => {
+  const isNamed = nameFinder(['Somebody Else', name]);
+  expect(own.split('|').filter((text) => text !== '' && !isNamed(text))).toEqual([]);
+  expect(others.split('|').filter(isNamed)).toEqual([]);
+});
+
+test.each([
+  ['Perth Plumbers', 'Try **Perth Plumbers**, or Tap Co.', true],
+  ['Perth Plumbers', 'Most Perth plumbers charge a call-out fee.', false],
+  ['Perth Plumbers', 'There are many in Perth. Plumbers charge $90.', false],
+  ['Dr. Chen', 'Ask Dr. Chen.', true],
+  ['Café 63', 'The café 63 metres on is closed, unlike Cafe 63.', true],
+  ['Café 63', 'The café 63 metres on is closed.', false],
+  ['perth plumbers', 'most perth plumbers', true],
+])('%s, in "%s": %s', (name, text, isNamed) => {
+  expect(namedIn(text)(name)).toBe(isNamed);
+});
+
+test('only a whole title is a name', () => {
+  const titles = ['SALT AND VINE PTY LTD', 'Saltandvine', 'Salt & Vine Mornington', 'Salt', ''];
+  expect(titles.filter((title) => isSameName('Salt & Vine', title))).toEqual(titles.slice(0, 2));
+  expect(isSameName('', '')).toBe(false);
+});

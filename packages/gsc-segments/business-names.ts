@@ -1,0 +1,74 @@
+import { TRADE_WORDS } from './trade-searches.ts';
+
+/**
+ * Businesses are known by their names however a text parts their words, and whatever it does with "and", accents and the
+ * legal form: "Harbourcityplumbing" is Harbour City Plumbing.
+ */
+
+/** What stands at the end of a company's name, and nobody says. */
+const LEGAL_FORM = /(?: (?:pty|proprietary|ltd|limited|inc|p l))+$/i;
+/** Also as in "Sparkle 'n' Shine", but not in "A N Other". */
+const AND = / (?:and|(?<=\S\S )n) /gi;
+/** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
+const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
+/** Whether the last word begins with a small letter. One that is a number doesn't count. */
+const ENDS_SMALL = /(?:^| )\p{Ll}[^ ]*(?: \p{N}[^ ]*)*$/u;
+
+/** Tells whether a title or a search has one of some names. */
+export function nameFinder(names: readonly string[]): (text: string) => boolean {
+  const sought = names.map(wordsOfName).filter((words) => words !== '');
+  if (sought.length === 0) return () => false;
+  const pattern = within(sought.map(spelt).join('|'));
+  return (text) => plainWords(text).search(pattern) >= 0;
+}
+
+/**
+ * Tells which names some sentences have. Everyday words can stand in a row there as a name does, so it has to end with a
+ * capital, unless it is known without one.
+ */
+export function namedIn(text: string): (name: string) => boolean {
+  const words = plainWords(text);
+  return (name) => {
+    const sought = wordsOfName(name);
+    if (sought === '') return false;
+    const found = [...words.matchAll(within(spelt(sought)))];
+    return found.some(([each]) => !ENDS_SMALL.test(each) || ENDS_SMALL.test(sought));
+  };
+}
+
+/** Whether a title is a business's name, and nothing more. */
+export function isSameName(name: string, title: string): boolean {
+  const sought = wordsOfName(name);
+  return sought !== '' && new RegExp(`^${spelt(sought)}$`, 'i').test(wordsOfName(title));
+}
+
+/** Empty for a name of which nothing is left to look for. */
+function wordsOfName(name: string): string {
+  const words = plainWords(name).trim().replace(LEGAL_FORM, '');
+  // In a list the last can begin with "and".
+  return words.replace(/^(?:and (?=\S))?(?:the (?=\S+ \S))?/i, '');
+}
+
+/** A line for each sentence, as no name goes on in the next. After a short word, a full stop mostly belongs to that. */
+function plainWords(text: string): string {
+  // So are most searches, and there are many.
+  if (!/[^a-z\d ]| {2}/i.test(text)) return text;
+  return text
+    .normalize('NFKD')
+    .replaceAll(/['’\p{M}]/gu, '')
+    .replaceAll(/[&+]/g, ' and ')
+    .replaceAll(/(?<=\p{L}{4})[.!?]\s/gu, '\n')
+    .replaceAll(/[^\p{L}\p{N}\n]+/gu, ' ');
+}
+
+function spelt(words: string): string {
+  const letters = [...words.replaceAll(AND, '&').replaceAll(/\s/g, '')];
+  // Who writes a name in one, as domains are, may leave out "and" too.
+  const gap = /\s/.test(words) ? ' ?' : '(?: (?:and )?)?';
+  return letters.map((letter) => (letter === '&' ? '(?:and|n)?' : letter)).join(gap);
+}
+
+/** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */
+function within(names: string): RegExp {
+  return new RegExp(`(?<!\\S)(?:${names})(?:s|${TRADE})?(?!\\S)`, 'gi');
+}

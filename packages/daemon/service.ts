@@ -18,6 +18,7 @@ import { GoogleAccess } from './auth/google-access.ts';
 import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
 import { dueTasks } from './due-tasks.ts';
+import { endIfLost } from './end-if-lost.ts';
 import { EventHub } from './events/event-hub.ts';
 import { jobKinds } from './job-kinds.ts';
 import type { DueTask } from './jobs/due-task.ts';
@@ -25,7 +26,6 @@ import type { JobTable } from './jobs/job.ts';
 import { JobRunner } from './jobs/job-runner.ts';
 import { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
-import { lostDataDir } from './lost-data-dir.ts';
 import { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import { handlers } from './methods/handlers.ts';
 import { cleanEarlierImports } from './proof/clean-earlier-imports.ts';
@@ -79,8 +79,8 @@ export interface RunningService {
   stop(): Promise<unknown>;
 }
 
-/** Whoever starts another service on the folder's new place waits longer than this for the end of this one. */
-const LOOK_AFTER_DATA_DIR_MS = 5_000;
+/** Whoever starts another service after a folder was moved waits longer than this for the end of this one. */
+const LOOK_AFTER_FOLDERS_MS = 5_000;
 
 /** Opens the workspace and answers on its socket, until stopped. */
 export async function startService(options: ServiceOptions): Promise<RunningService> {
@@ -170,10 +170,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   context.scheduler.begin();
   started.defer(() => context.scheduler.stop());
   started.defer(() => server.stopListening());
-  const look = setInterval(async () => {
-    const lost = await lostDataDir(stores, server);
-    if (lost) context.requestStop(lost);
-  }, LOOK_AFTER_DATA_DIR_MS).unref();
+  const look = setInterval(() => void endIfLost(context, server), LOOK_AFTER_FOLDERS_MS).unref();
   started.defer(() => clearInterval(look));
   started.use(
     checkWarehouse(layout.gscDb, log, (problems) => {

@@ -1,6 +1,7 @@
 import { type JobEnd, saveCursor, saveSignOfLife } from '#engine/storage/control/jobs.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { endIfLost } from '../end-if-lost.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { settleClock } from '../sure-clock.ts';
 import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
@@ -23,6 +24,7 @@ export async function attemptJob(
     // Whatever a job throws after it was asked to end comes of that. A stopping service breaks off requests before it asks.
     if (job.askedToEnd === 'service_stops' || service.stopping.aborted) return null;
     if (job.askedToEnd === 'cancelled') return { state: 'cancelled' };
+    if (await endIfLost(service)) return null;
     return error instanceof JobPause ? paused(error) : failed(error, job, service);
   }
 }

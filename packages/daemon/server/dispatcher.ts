@@ -7,7 +7,7 @@ import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { plainIssue } from '#shared/plain-issue.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
 import { actorOf, type Caller } from '../caller.ts';
-import { lostDataDir } from '../lost-data-dir.ts';
+import { endIfLost } from '../end-if-lost.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { Handlers } from './handler.ts';
 import { OWNER_FIELDS } from './owner-fields.ts';
@@ -36,11 +36,8 @@ export class Dispatcher {
 
   async dispatch(method: string, params: unknown, caller: Caller): Promise<unknown> {
     if (!isDaemonMethod(method)) throw unknownCall(method);
-    const lost = await lostDataDir(this.#service.stores);
-    if (lost) {
-      this.#service.requestStop(lost);
-      throw lost;
-    }
+    const lost = await endIfLost(this.#service);
+    if (lost) throw lost;
     const began = performance.now();
     const record = (outcome: Outcome) => {
       const milliseconds = performance.now() - began;

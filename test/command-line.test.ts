@@ -123,6 +123,10 @@ test.runIf(process.platform === 'linux')(
     expect((await drumel(['doctor'], env)).stdout).not.toContain(startsAnother);
     writeFileSync(unit, readFileSync(unit, 'utf8').replaceAll('cli.js', 'moved.js'));
     expect((await drumel(['doctor'], env)).stdout).toContain(startsAnother);
+    await drumel(['stop'], env);
+    await drumel(['run-due'], env);
+    expect(await launchedBy()).toBe('systemd');
+    expect((await drumel(['doctor'], env)).stdout).not.toContain(startsAnother);
     expect(await drumel(['service', 'disable', '--remove'], env)).toMatchObject({ code: 0, stderr: '' });
     expect(existsSync(unit)).toBe(false);
     expect((await drumel(['stop'], env)).stdout).toBe('The service is not running.\n');

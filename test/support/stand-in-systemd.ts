@@ -24,15 +24,22 @@ export function standInLogin(home: string): NodeJS.ProcessEnv {
 
 const SYSTEMCTL = `
 units="$XDG_CONFIG_HOME/systemd/user"
+serve="$units/drumel-serve.service"
+start() {
+  sed -n 's/^ConditionPathExists=//p' "$serve" | while read -r path; do [ -e "$path" ] || exit 1; done || return 0
+  sh -c "exec $(sed -n 's/^ExecStart=//p' "$serve")" > /dev/null 2>&1 &
+  echo $! > "$HOME/pid"
+}
 case "$2" in
   show)
     [ -f "$units/$3" ] || { echo LoadState=not-found; exit; }
     [ -f "$HOME/enabled" ] && state=enabled || state=disabled
-    printf 'LoadState=loaded\\nActiveState=active\\nUnitFileState=%s\\nFragmentPath=%s\\n' "$state" "$units/$3" ;;
+    [ -e "/proc/$(cat "$HOME/pid")/exe" ] && active=active || active=inactive
+    printf 'LoadState=loaded\\nActiveState=%s\\nUnitFileState=%s\\nFragmentPath=%s\\n' $active $state "$units/$3" ;;
   enable)
     touch "$HOME/enabled"
-    sh -c "exec $(sed -n 's/^ExecStart=//p' "$units/drumel-serve.service")" > /dev/null 2>&1 &
-    echo $! > "$HOME/pid" ;;
+    start ;;
+  start) start ;;
   disable)
     rm "$HOME/enabled"
     kill "$(cat "$HOME/pid")" ;;

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { CLI_NAME, DEFAULT_MCP_PORT } from '#shared/brand.ts';
+import { CLI_NAME, DEFAULT_MCP_PORT, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { InstalledBuild } from '../install/install-manifest.ts';
 import { readLogTail } from './log-tail.ts';
@@ -32,7 +32,9 @@ export async function startOwnDaemon(
 ): Promise<OwnDaemon> {
   const { cliEntryPath, env, mcpPort } = settings;
   if (cliEntryPath === null || !existsSync(cliEntryPath)) {
-    throw startFailure('The CLI entry that starts the daemon could not be found.');
+    throw startFailure(
+      `The CLI entry that starts the daemon could not be found. If the folder of ${PRODUCT_NAME} itself was moved, close this window and start ${PRODUCT_NAME} from there.`,
+    );
   }
   const { NODE_OPTIONS: _options, ...installedEnv } = env;
   const { pid, child, consoleLogPath } = await spawnDetachedDaemon({

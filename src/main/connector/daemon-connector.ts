@@ -355,7 +355,8 @@ export class DaemonConnector {
     const status = await manager?.status().catch(() => null);
     if (!manager || !status?.available || !status.installed || !status.enabled) return false;
     this.#assertMayStart();
-    const started = await startByLoginService(manager).catch(() => false);
+    const program = loginServiceProgram(this.#settings);
+    const started = await startByLoginService(manager, program).catch(() => false);
     return started && (await this.#waitForSocket(this.#settings.startTimeoutMs));
   }
 

@@ -77,6 +77,8 @@ test('agents are written, loaded, replaced, switched off and removed', async () 
     ],
   });
   expect(await manager.enable({ program })).toEqual(on);
+  const moved = { command: '', argv: ['/Users/kim/node', '/Users/kim/cli.js'] };
+  expect([program, moved].map((each) => manager.isOutdated(each))).toEqual([false, true]);
 
   expect((await manager.disable()).steps).toEqual([`launchctl bootout and disable ${SERVE}, ${RUN_DUE}`]);
   expect(await manager.status()).toMatchObject({

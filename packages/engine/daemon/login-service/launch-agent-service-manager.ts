@@ -15,6 +15,7 @@ import {
   type ServiceStatusReport,
   unavailableStatus,
 } from './service-manager.ts';
+import type { ServiceProgram } from './service-program.ts';
 
 export const LAUNCH_AGENT_LABELS = [LAUNCH_AGENT_SERVE_LABEL, LAUNCH_AGENT_RUN_DUE_LABEL];
 
@@ -88,8 +89,8 @@ export class LaunchAgentServiceManager implements ServiceManager {
 
   enable({ program, start = true }: EnableServiceOptions): Promise<ServiceChangeResult> {
     return changeService(async ({ steps, wroteUnitFiles }) => {
-      const plists = renderLaunchAgentPlists(program);
-      for (const path of this.#plistPaths()) {
+      const definitions = this.#definitions(program);
+      for (const [path] of definitions) {
         if (this.#fs.exists(path) && !this.#isGenerated(path)) {
           throw new ServiceChangeError(
             `${path} exists and was not written by Drumel; refusing to overwrite it.`,
@@ -97,12 +98,9 @@ export class LaunchAgentServiceManager implements ServiceManager {
         }
       }
       this.#fs.mkdirp(this.#folder);
-      for (const [label, text] of [
-        [LAUNCH_AGENT_SERVE_LABEL, plists.serve],
-        [LAUNCH_AGENT_RUN_DUE_LABEL, plists.runDue],
-      ] as const) {
-        this.#fs.write(this.plistPath(label), text);
-        wroteUnitFiles.push(this.plistPath(label));
+      for (const [path, text] of definitions) {
+        this.#fs.write(path, text);
+        wroteUnitFiles.push(path);
       }
       steps.push(`Wrote ${wroteUnitFiles.length} LaunchAgents to ${this.#folder}`);
 
@@ -119,6 +117,12 @@ export class LaunchAgentServiceManager implements ServiceManager {
           : `launchctl enable ${labels} (loads at next login)`,
       );
     });
+  }
+
+  isOutdated(program: ServiceProgram): boolean {
+    return this.#definitions(program).some(
+      ([path, text]) => this.#fs.exists(path) && this.#isGenerated(path) && this.#fs.readText(path) !== text,
+    );
   }
 
   disable({ removeGenerated = false }: DisableServiceOptions = {}): Promise<ServiceChangeResult> {
@@ -151,6 +155,14 @@ export class LaunchAgentServiceManager implements ServiceManager {
 
   #job(label: string): string {
     return `${this.domain}/${label}`;
+  }
+
+  #definitions(program: ServiceProgram): [path: string, text: string][] {
+    const { serve, runDue } = renderLaunchAgentPlists(program);
+    return [
+      [this.plistPath(LAUNCH_AGENT_SERVE_LABEL), serve],
+      [this.plistPath(LAUNCH_AGENT_RUN_DUE_LABEL), runDue],
+    ];
   }
 
   #plistPaths(): string[] {

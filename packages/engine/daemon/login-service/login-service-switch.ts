@@ -63,10 +63,21 @@ export async function turnOffLoginService(
 }
 
 /**
- * Has a login service that is on start its background service, and answers whether one can be waited for. systemd
- * reports success as well when it leaves a service alone because its program is gone.
+ * Has a login service that is on start its background service, and answers whether one can be waited for. Where it can't,
+ * since its definitions name another program, perhaps one that was moved, they name this one from then on.
  */
-export async function startByLoginService(manager: ServiceManager): Promise<boolean> {
+export async function startByLoginService(
+  manager: ServiceManager,
+  program: ServiceProgram,
+): Promise<boolean> {
+  if (await hasStarted(manager)) return true;
+  // A window whose own folder was moved knows no program to name.
+  if (program.argv.length === 0 || !manager.isOutdated?.(program)) return false;
+  return (await manager.enable({ program })).ok;
+}
+
+/** systemd reports success as well when it leaves a service alone because its program is gone. */
+async function hasStarted(manager: ServiceManager): Promise<boolean> {
   if ((await manager.start()).code !== 0) return false;
   return manager.kind !== 'systemd' || (await manager.status()).active !== false;
 }

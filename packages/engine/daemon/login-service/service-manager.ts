@@ -24,7 +24,7 @@ export interface ServiceManager {
   disable(options?: DisableServiceOptions): Promise<ServiceChangeResult>;
   start(): Promise<CommandResult>;
   stop(): Promise<CommandResult>;
-  /** Whether our definitions start another program than this, until it is enabled again. Only systemd's can tell. */
+  /** Whether our definitions start another program than this, until it is enabled again. Windows' can't tell. */
   isOutdated?(program: ServiceProgram): boolean;
   /** Advice for a person who has just enabled the service, given the status read before. */
   enableHints(status: ServiceStatusReport): string[];

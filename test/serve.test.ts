@@ -1,6 +1,7 @@
 import {
   chmodSync,
   copyFileSync,
+  cpSync,
   existsSync,
   globSync,
   mkdirSync,
@@ -12,7 +13,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, join, relative } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
@@ -20,6 +21,7 @@ import { pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { run } from '#engine/storage/query.ts';
 import { acquireServiceLock, serviceLockHolder } from '#engine/storage/service-lock.ts';
+import { buildCli } from '../scripts/build.ts';
 import { damageIndex } from './support/damage-index.ts';
 import { drumel, serve, startDrumel } from './support/drumel.ts';
 import { openWorkspace } from './support/open-workspace.ts';
@@ -99,6 +101,27 @@ test.each([
     expect(existsSync(dataDir)).toBe(false);
   },
 );
+
+test('a service whose own program is moved ends, before anything is asked of it', async () => {
+  const dataDir = temporaryFolder();
+  const program = join(temporaryFolder(), 'drumel');
+  const build = dirname(await buildCli());
+  cpSync(build, join(program, 'cli/dist'), { recursive: true });
+  for (const name of ['package.json', 'node_modules'])
+    symlinkSync(join(build, '../..', name), join(program, name));
+  const entry = join(program, 'cli/dist/cli.js');
+  const { finished } = await startDrumel(['serve', '--data-dir', dataDir], {}, '', entry);
+  await vi.waitUntil(() => pingDaemon({ dataDir }).catch(() => null), 60_000);
+  // As an update does.
+  rmSync(entry);
+  expect(await pingDaemon({ dataDir })).not.toBeNull();
+  renameSync(program, `${program}-moved`);
+  expect(await finished).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('The folder of Drumel itself was moved or deleted'),
+  });
+  await serve(dataDir);
+});
 
 const DATABASES = ['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'];
 

@@ -21,8 +21,8 @@ export async function drumel(...given: Parameters<typeof startDrumel>): Promise<
 }
 
 /** The same, without waiting for its end. It ends with the test. */
-export async function startDrumel(args: string[], env: NodeJS.ProcessEnv = {}, piped = '') {
-  const child = spawn(process.execPath, [await buildCli(), ...args], {
+export async function startDrumel(args: string[], env: NodeJS.ProcessEnv = {}, piped = '', program = '') {
+  const child = spawn(process.execPath, [program || (await buildCli()), ...args], {
     stdio: 'pipe',
     env: { ...process.env, ...env },
   });

@@ -150,11 +150,8 @@ function whyNot(site: BuiltSite, name: string): string | null {
 }
 
 /** Puts the scripts, and the repository's own programs that they run, back as they were before the change. */
-async function restoreScripts(
-  { mirror, folder, pushed, head, scripts }: BuiltSite,
-  runs: readonly ScriptRun[],
-  tree: string,
-): Promise<void> {
+async function restoreScripts(site: BuiltSite, runs: readonly ScriptRun[], tree: string): Promise<void> {
+  const { mirror, folder, pushed, head, scripts } = site;
   const manifest = posix.join(folder, 'package.json');
   const changed = parseJson((await fileAt(mirror, head, manifest)) ?? 'null');
   const runnable = runs.filter(isRunnable);
@@ -164,12 +161,32 @@ async function restoreScripts(
     return;
   }
   replaceFile(tree, manifest, JSON.stringify({ ...changed, scripts }, null, 2));
-  for (const program of new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)))) {
-    const path = posix.join(folder, program);
-    const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
-    const text = isElsewhere ? null : await fileAt(mirror, pushed, path);
+  for (const path of new Set(runnable.flatMap(({ name }) => ownPrograms(site, name)))) {
+    const text = await fileAt(mirror, pushed, path);
     if (text !== null) replaceFile(tree, path, text);
   }
+}
+
+/** Where in the repository the programs may be that a script runs. */
+function ownPrograms({ folder, scripts }: BuiltSite, name: string): string[] {
+  return programsOf(scripts, name)
+    .filter((program) => !posix.isAbsolute(program))
+    .map((program) => posix.join(folder, program))
+    .filter((path) => !path.startsWith('..') && !isPackage(path));
+}
+
+/** Why a script that ended well doesn't tell whether the work builds; null where it does. */
+async function whyUntold(site: BuiltSite, name: string): Promise<string | null> {
+  const { mirror, base, pushed, head } = site;
+  for (const path of ownPrograms(site, name)) {
+    const [ran, before, now] = await Promise.all(
+      [pushed, base, head].map((each) => fileAt(mirror, each, path)),
+    );
+    if (ran !== null && ran !== now && before !== now) {
+      return `The script "${name}" ran with ${path} as it was before. Whether the new one works is not known.`;
+    }
+  }
+  return null;
 }
 
 /** The site may use other parts of the repository, which have packages of their own. */
@@ -187,11 +204,12 @@ interface Surroundings {
 
 /** One that fails doesn't end the build: it may have failed before the change, and the next for what the change did. */
 async function runScripts(
-  { mirror, folder, base, pushed, head, scripts }: BuiltSite,
+  site: BuiltSite,
   runs: readonly ScriptRun[],
   { tree, sandbox, env, timeoutMs }: Surroundings,
   helpers: JobHelpers,
 ): Promise<void> {
+  const { mirror, folder, base, pushed, head, scripts } = site;
   using disk = watchDisk(tree);
   const signal = AbortSignal.any([helpers.signal, disk.signal]);
   const latest = performance.now() + timeoutMs;
@@ -209,16 +227,16 @@ async function runScripts(
     helpers.safePoint();
     const durationMs = Math.round(performance.now() - started);
     Object.assign(run, { exitCode, timedOut, durationMs, output });
-    run.outcome = exitCode === 0 ? 'passed' : 'failed';
-    if (run.outcome === 'passed') continue;
-    if (timedOut || disk.signal.aborted) {
+    const hasPassed = exitCode === 0;
+    run.outcome = hasPassed ? 'passed' : 'failed';
+    if (!hasPassed && (timedOut || disk.signal.aborted)) {
       run.reason = timedOut
         ? 'It took longer than the time limit.'
         : `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
       return;
     }
     // By the files that were built, a change could excuse its own failure.
-    run.reason = await whyIncomplete(mirror, pushed);
+    run.reason = hasPassed ? await whyUntold(site, run.name) : await whyIncomplete(mirror, pushed);
     if (run.reason !== null) run.outcome = 'not_checked';
   }
 }

@@ -283,6 +283,32 @@ test('a change can’t make its own check succeed, and one that never ends is st
   });
 });
 
+test('where the work changes a program that the build runs, it is not known whether the new one works', async () => {
+  const prepare = (repository: SiteRepository) =>
+    repository.commit({
+      'build.mjs': `import { title } from './src/title.mjs'; if (title === '') throw 1;`,
+      'src/title.mjs': `export const title = 'Taps';`,
+      'tools/pack.sh': 'true',
+    });
+  const right = { 'src/title.mjs': `export const title = 'Drains';` };
+  const wrong = { 'src/title.mjs': `export const title = '';` };
+  for (const [check, change, outcome, program] of [
+    ['node build.mjs', { 'build.mjs': 'throw 1' }, 'not_checked', 'build.mjs'],
+    ['npm run all && true', { 'build.mjs': 'throw 1', ...right }, 'not_checked', 'build.mjs'],
+    ['node build.mjs; sh ./tools/pack.sh --all', { 'tools/pack.sh': null }, 'not_checked', 'tools/pack.sh'],
+    // What it imports is built as the work has it.
+    ['node build.mjs', right, 'passed', null],
+    ['node build.mjs', { 'build.mjs': '', ...wrong }, 'failed', null],
+  ] as const) {
+    const { reason, ...built } = await build({ check, all: 'node ./build.mjs --all' }, change, { prepare });
+    expect([check, built.outcome, reason]).toEqual([
+      ...[check, outcome],
+      program &&
+        `The script "check" ran with ${program} as it was before. Whether the new one works is not known.`,
+    ]);
+  }
+});
+
 test('what can’t be run here is not checked, and says why', async () => {
   const needs = { 'package.json': JSON.stringify({ dependencies: { left: '1' } }) };
   // An agent could learn which files the owner has.

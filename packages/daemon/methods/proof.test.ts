@@ -60,6 +60,24 @@ test.each([
   expect(mentions(world.dataDir, personal)).toEqual([]);
 });
 
+test('an export that comes each month brings only what is new, however alike its jobs are', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const importRows = async (rows: string[]) => {
+    const csvText = ['Job Name,Date,Suburb,Description', ...rows].join('\n');
+    return (await call('proof.importCsv', { siteUid, csvText })).itemsImported;
+  };
+  const works = ['New tap', 'New washer', 'Jetted', 'Jetted. New tap'];
+  const rows = ['', ...works, ...works].flatMap((title) =>
+    works.map((work) => `${title},7/2/2026,Perth,${work}`),
+  );
+  expect(await importRows(rows)).toBe(rows.length);
+  const { localProof } = await call('facts.list', { siteUid });
+  for (const { id } of localProof.slice(0, 9)) await call('proof.delete', { siteUid, id });
+  expect(await importRows(rows.toReversed())).toBe(0);
+  expect(await importRows(['Jetted,7/2/2026,Perth,New washer', ...rows])).toBe(1);
+});
+
 test('an export sent twice at once is added once, and others are answered meanwhile', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace);

@@ -2,6 +2,7 @@ import { writtenDay } from '#shared/written-day.ts';
 import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
+import { EARLIER_TELLING_WORDS, LATER_TELLING_WORDS, TELLING_WORDS } from './telling-words.ts';
 import { REMOVED, workDone } from './work-done.ts';
 
 /** A job as it may be kept: nothing in it tells whose it was. */
@@ -31,8 +32,8 @@ interface ReadRow {
   job: AnonymousJob | string;
   /** How many personal details stood in the row. */
   removed: number;
-  /** What an earlier import, which kept more than the work done, would have stored for it. */
-  earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>;
+  /** What earlier versions would have stored for it. */
+  earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>[];
 }
 
 /** One row of an export as a job. */
@@ -52,25 +53,35 @@ export function anonymousJob(
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
   const clean = (text: string) => withoutPersonalDetails(text, names);
-  const workIn = ({ text }: { text: string }) => workDone(withoutHouse(text, address), isHarmless);
   const descriptions = filled('description').map(clean);
+  const workIn = ({ text }: { text: string }, tellingWords = TELLING_WORDS) =>
+    workDone(withoutHouse(text, address), isHarmless, tellingWords);
+  /** What the row says of the work: with its title, as it is stored, and without, as earlier versions stored it. */
+  const summariesBy = (tellingWords: RegExp): string[] => {
+    const works = descriptions.values().map((each) => workIn(each, tellingWords));
+    const description = works.find(Boolean) ?? '';
+    // "Dryer not heating" tells what "Cleaned the duct" was about.
+    const title = workIn(clean(filled('title')[0] ?? ''), tellingWords);
+    const isTold = description.toLowerCase().includes(title.toLowerCase());
+    return isTold ? [description] : [`${title}. ${description}`, description];
+  };
+  const hasLaterWords = LATER_TELLING_WORDS.test(values.join('\n'));
+  const [summary = '', ...earlierSummaries] = [
+    ...summariesBy(TELLING_WORDS),
+    ...(hasLaterWords ? summariesBy(EARLIER_TELLING_WORDS) : []),
+  ].map((text) => text.slice(0, MAX_SUMMARY_LENGTH));
 
   const [status = ''] = filled('status');
   // Without a status, a job that has no day of its own where others have one isn't done yet.
   const [date = ''] = status ? filled('date') : columns.date.slice(0, 1).map((column) => values[column]);
+  const jobDate = writtenDay(date, isMonthFirst);
 
   const jobOf = (): AnonymousJob | string => {
     const isOpen = columns.isDone.length > 0 && NOT_YET.test(filled('isDone')[0] ?? '');
     if (status ? !FINISHED.test(status) : isOpen) return 'not finished';
     const place = read('suburb', suburbIn) ?? read('address', (text) => suburbOf(text, names));
     if (!place) return 'no suburb';
-    const jobDate = writtenDay(date, isMonthFirst);
     if (!jobDate) return 'no date';
-    const description = descriptions.values().map(workIn).find(Boolean) ?? '';
-    // "Dryer not heating" tells what "Cleaned the duct" was about.
-    const title = workIn(clean(filled('title')[0] ?? ''));
-    const isTold = description.toLowerCase().includes(title.toLowerCase());
-    const summary = isTold ? description : `${title}. ${description}`;
     if (!summary) return 'no description of the work';
     // Spreadsheets drop the 0 of Darwin's.
     const postcode = read('postcode', (text) => /^\d{3,4}$/.exec(text)?.[0].padStart(4, '0') ?? null);
@@ -79,18 +90,18 @@ export function anonymousJob(
       postcode: postcode ?? place.postcode,
       serviceSlug: slug(workIn(clean(filled('service')[0] ?? ''))),
       jobDate,
-      summary: summary.slice(0, MAX_SUMMARY_LENGTH),
+      summary,
     };
   };
-  const [earlierDescription = ''] = filled('earlierDescription');
-  const earlierSummary = withoutPersonalDetails(earlierDescription, customers).text;
+  const [earliestDescription = ''] = filled('earliestDescription');
+  const earliest = withoutPersonalDetails(earliestDescription, customers).text.replaceAll(/\s+/g, ' ').trim();
   return {
     job: jobOf(),
     removed: filled('personal').length + (descriptions[0]?.removed ?? 0),
-    earlier: {
-      jobDate: writtenDay(date) ?? '',
-      summary: earlierSummary.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH),
-    },
+    earlier: [
+      ...earlierSummaries.map((each) => ({ jobDate: jobDate ?? '', summary: each })),
+      { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, MAX_SUMMARY_LENGTH) },
+    ],
   };
 }
 

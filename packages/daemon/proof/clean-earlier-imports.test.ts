@@ -88,3 +88,26 @@ ${NEW_ROW}`,
   expect(again.jobs).toMatchObject([{ summary: 'New mixer' }]);
   expect(again.leftOut).toEqual(new Map([['already imported', 5]]));
 });
+
+test('what was cleaned by fewer telling words is cleaned again, and known from its export', () => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace);
+  const log = { info() {}, warn() {}, error() {} };
+  workspace.setMeta('proof.imports_cleaned_at', '2026-11-30T00:00:00Z');
+  const jobDate = '2026-11-08';
+  for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder']) {
+    upsertLocalProofItem(workspace, { siteUid, locality: 'Perth', jobDate, summary, source: 'generic_csv' });
+  }
+  saveDeletedRecords(workspace, siteUid, [jobDigest('Perth', jobDate, 'New sink. obese cat')]);
+  cleanEarlierImports(workspace, log);
+  expect(listLocalProofItems(workspace, siteUid).map(({ summary }) => summary)).toEqual([
+    'New tap',
+    'Hole in bed 1. patched',
+    'Left shoulder',
+  ]);
+  const csvText = `Suburb,Date,Service,Notes
+Perth,2026-11-08,,"New tap, has hepatitis"
+Perth,2026-11-08,,New sink. obese cat
+Perth,2026-11-08,Dry needling,Left shoulder`;
+  expect(readJobHistory({ workspace }, { siteUid, csvText, today: '2026-12-31' }).jobs).toEqual([]);
+});

@@ -1,4 +1,4 @@
-import { saveDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
+import { digestOf, saveDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import {
   deleteLocalProofItem,
   listLocalProofItems,
@@ -8,34 +8,43 @@ import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { plural } from '#shared/plain-number.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { ServiceLog } from '../log/service-log.ts';
 import { slug } from './anonymous-job.ts';
 import { harmlessWords, type IsHarmless } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { jobsOfAgents } from './proven-jobs.ts';
+import { TELLING_WORDS } from './telling-words.ts';
 import { workDone } from './work-done.ts';
 
-/** The key in `workspace_meta` for when this was done. */
-const CLEANED_AT = 'proof.imports_cleaned_at';
+/** The key in `workspace_meta` for the words by which this was done last. Earlier versions kept its time there. */
+const CLEANED_BY = 'proof.imports_cleaned_at';
 
 /**
- * Earlier imports kept more of a description than the work done. Once, all that they stored is cleaned as an import is
- * today: everything or, when it is cut short, nothing yet.
+ * Earlier imports kept more of a description than the work done. Once, and again when there are other telling words, what
+ * they stored is cleaned as an import is today: everything or, when it is cut short, nothing yet.
  */
 export function cleanEarlierImports(workspace: WorkspaceStore, log: ServiceLog): void {
-  if (workspace.getMeta(CLEANED_AT) !== null) return;
+  const before = workspace.getMeta(CLEANED_BY);
+  const words = digestOf(TELLING_WORDS.source);
+  if (before === words) return;
   const isHarmless = harmlessWords();
+  // What is clean would lose a little each time, as "day 1" its number.
+  const isClean = (text: string) => before !== null && !TELLING_WORDS.test(text);
   const deleted = joinWrites(workspace.db, () => {
-    workspace.setMeta(CLEANED_AT, isoUtcNow());
-    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless));
+    workspace.setMeta(CLEANED_BY, words);
+    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless, isClean));
   });
   if (deleted > 0) log.info(`Deleted ${plural(deleted, 'imported job')} that told nothing of the work.`);
 }
 
 /** Answers how many jobs had nothing left to tell, and so were deleted. */
-function cleanSite(workspace: WorkspaceStore, siteUid: string, isHarmless: IsHarmless): number {
+function cleanSite(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  isHarmless: IsHarmless,
+  isClean: (text: string) => boolean,
+): number {
   const ofAgents = jobsOfAgents(workspace, siteUid);
   const earlier: string[] = [];
   let deleted = 0;
@@ -43,6 +52,7 @@ function cleanSite(workspace: WorkspaceStore, siteUid: string, isHarmless: IsHar
     const { id, locality, postcode, job_date: jobDate, source } = job;
     // An import never brings a review or a picture.
     if (!source.endsWith('_csv') || job.review_excerpt || job.asset_path) continue;
+    if (isClean(`${job.summary}\n${job.service_slug}`)) continue;
     const service = workDone(job.service_slug.replaceAll('-', ' '), isHarmless);
     const serviceSlug = slug(service);
     const summary = workDone(job.summary, isHarmless) || service;

@@ -20,7 +20,7 @@ const TELLING: readonly (readonly [JobHistoryFormat, readonly string[]])[] = [
 ];
 
 /** What the trades call a job, as in "Visit Date" and "TASKTYPE". */
-const JOB = '(?:(?:job|work|task|service|svc|visit|appointment|appt|repair|clean|groom|move) ?)';
+const JOB = '(?:(?:job|work|task|service|svc|visit|appointment|appt|treatment|repair|clean|groom|move) ?)';
 const DONE = '(?:completed|done|performed|provided|carried out|undertaken)';
 const ITS_OWN = `(?:${JOB}|(?:site|property|full|street|address|location|area|pick ?up|shipping|ship to|which) ?)*`;
 const OF_THE_BILL = '(?:(?:bill|billing|invoice|to|po|postal|mailing|customer|client|street|address) ?)+';
@@ -50,16 +50,16 @@ const headingsOfParts = (whose: string) => ({
     what (?:(?:i|we) did|did you do|was done)(?: remarks)?,
     (?:${JOB}|(?:line )?item |product |invoice )?(?:descriptions?|details?|summary|particulars)|memo description,
     (?:description|details) of (?:works?|jobs?|services?)(?: \\w+)?,
-    resolution|actions? taken|scope of works?|treatment|what(?: for)?|(?:job|work|task)s?`,
-  notes: `(?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
+    resolution|actions? taken|scope of works?|what(?: for)?|(?:job|work|task)s?`,
+  notes: `treatment, (?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
   title: 'job name, job title, (?:task )?title|(?:task|service) name|subject|(?:line )?items?',
   service: `(?:product )?services?, (?:job )?categor(?:y|ies), ${JOB}type|type of ${JOB}, cost cent(?:re|er)`,
   customer: `(?!.*(?:${NO_CUSTOMER.source})).*\\b(?:customer|client|contact|\\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\\b.*`,
   /** These are names too, but weren't taken for such by earlier versions. */
   nickname: 'who|pet',
   personal: '.*(?:phone|mobile|fax|mail|address|street|billing).*',
-  /** What earlier versions took for the description, to recognise the jobs that they stored. */
-  earlierDescription: `work completed, work done, job description, description, summary, job name, job title, job type,
+  /** What the earliest versions took for the description, to recognise the jobs that they stored. */
+  earliestDescription: `work completed, work done, job description, description, summary, job name, job title, job type,
     category`,
   suburb: `suburb, locality, site suburb, job suburb, town, city, site city, job city,
     ${whose}(?:suburb|locality|town|city)(?: (?:suburb|city|town|area|state|postcode|was the job in))*`,
@@ -121,6 +121,8 @@ export function columnsOf(headings: readonly string[], rows: readonly string[][]
     ...columns.title,
     ...columns.service,
   ];
+  // "Left shoulder" is noted of dry needling.
+  if (columns.notes.includes(columns.description[0]!)) columns.title.push(...columns.service);
   columns.personal = [...new Set([...columns.customer, ...columns.personal])];
 
   const missing = [

@@ -34,6 +34,11 @@ test.each([
     'Dryer not heating,1/2/2026,Perth,Cleaned the duct',
     ['Perth', '', '2026-02-01', 'Dryer not heating. Cleaned the duct'],
   ],
+  [
+    'Date,Suburb,Treatment Type,Treatment Notes',
+    '1/2/2026,Perth,Dry needling,Left shoulder',
+    ['Perth', '', '2026-02-01', 'Dry needling. Left shoulder'],
+  ],
   // Beside a heading that is plain, one that only sounds like it says nothing.
   [
     'Agency Suburb,Suburb,Order Date,Date,Fault Description,Description,Parts Status,Status',

@@ -5,6 +5,7 @@ import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
+import { findStored } from './find-stored.ts';
 import { harmlessWords } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
@@ -38,17 +39,6 @@ export function readJobHistory(
   const columns = columnsOf(headings, rows);
   const dates = rows.flatMap((row) => columns.date.map((column) => row[column] ?? ''));
   const reading = { columns, isMonthFirst: areMonthFirst(dates), isHarmless: harmlessWords() };
-  const history: JobHistory = {
-    detectedFormat: format === 'auto' ? formatOf(headings) : format,
-    rowsParsed: rows.length,
-    jobs: [],
-    piiFieldsStripped: 0,
-    leftOut: new Map(),
-  };
-  const leaveOut = (reason: string) => {
-    history.leftOut.set(reason, (history.leftOut.get(reason) ?? 0) + 1);
-  };
-
   const known = new Map<string, number>();
   const know = (digest: string, times = 1) => known.set(digest, (known.get(digest) ?? 0) + times);
   // An export says of a job that an agent recorded that it was really done.
@@ -61,23 +51,29 @@ export function readJobHistory(
   for (const record of listDeletedRecords(workspace, siteUid)) {
     know(record.replace(INSTEAD_OF, ''), record.startsWith(INSTEAD_OF) ? -1 : 1);
   }
+  const leftOut = new Map<string, number>();
+  const leaveOut = (reason: string, times = 1) => leftOut.set(reason, (leftOut.get(reason) ?? 0) + times);
+  let piiFieldsStripped = 0;
+  const done: { job: AnonymousJob; digests: string[] }[] = [];
   for (const row of rows) {
     const { job, removed, earlier } = anonymousJob(reading, row);
-    history.piiFieldsStripped += removed;
+    piiFieldsStripped += removed;
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
-      // Two customers can have had the same done on one day, so each earlier item stands for one row only.
-      const digests = [earlier, job].map(({ jobDate, summary }) => jobDigest(job.locality, jobDate, summary));
-      const digest = digests.find((each) => (known.get(each) ?? 0) > 0);
-      if (digest) {
-        know(digest, -1);
-        leaveOut('already imported');
-      } else {
-        const ofAgent = digests.find((each) => ofAgents.get(each)?.length);
-        history.jobs.push({ ...job, id: ofAgents.get(ofAgent ?? '')?.shift() });
-      }
+      const digests = [job, ...earlier].map((said) => jobDigest(job.locality, said.jobDate, said.summary));
+      done.push({ job, digests });
     }
   }
-  return history;
+  const stored = findStored(done, (digest) => known.get(digest) ?? 0);
+  if (stored.size > 0) leaveOut('already imported', stored.size);
+  const left = done.filter((each) => !stored.has(each));
+  const recorded = findStored(left, (digest) => ofAgents.get(digest)?.length ?? 0);
+  return {
+    detectedFormat: format === 'auto' ? formatOf(headings) : format,
+    rowsParsed: rows.length,
+    jobs: left.map((each) => ({ ...each.job, id: ofAgents.get(recorded.get(each) ?? '')?.shift() })),
+    piiFieldsStripped,
+    leftOut,
+  };
 }

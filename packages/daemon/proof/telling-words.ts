@@ -51,8 +51,16 @@ const PHRASES = [
   'sick(?! (?:palm|tree|plant|lawn))|oxygen(?! sensor)|(?<!\\d[ -]?)strokes?|(?:has|just|recently|\\[removed\\]) died',
 ];
 
+/** Most illnesses are known by how their names end. */
+const ILLNESSES =
+  'hiv|hep [a-c]|obes(?:e|ity)|\\p{L}{2,}(?:itis|aemia|plegi[ac]|phreni[ac]|sclerosis|porosis)';
+
+const anyOf = (...patterns: string[]) =>
+  new RegExp(`(?<![\\p{L}\\d])(?:${patterns.join('|')})(?![\\p{L}\\d])`, 'iu');
+const KNOWN_BEFORE = [`(?:${WORDS.join(',').split(/,\s*/).join('|')})s?`, ...PHRASES];
+
 /** Where a description comes to speak of people, of getting in, of absence or of health, or says where a house is. */
-export const TELLING_WORDS = new RegExp(
-  `(?<![\\p{L}\\d])(?:(?:${WORDS.join(',').split(/,\s*/).join('|')})s?|${PHRASES.join('|')})(?![\\p{L}\\d])`,
-  'iu',
-);
+export const TELLING_WORDS = anyOf(...KNOWN_BEFORE, ILLNESSES);
+/** What earlier versions took for such words, and what they didn't: by these, the jobs that they stored are recognised. */
+export const EARLIER_TELLING_WORDS = anyOf(...KNOWN_BEFORE);
+export const LATER_TELLING_WORDS = anyOf(ILLNESSES);

@@ -29,6 +29,7 @@ test.each([
     'Tap fixed, spare key next to meter box. Side gate not locked. Heart failure, gone for three weeks',
     'Tap fixed',
   ],
+  ['New tap, has hepatitis C. HIV positive, wore gloves. Massage, very obese', 'New tap. Massage'],
   // After a comma, a verb of work comes back to it.
   ['Attended site. Wife let us in, replaced element', 'Attended site. replaced element'],
   // What denies something stays, or takes its clause with it.

@@ -1,7 +1,7 @@
 import { withoutPlace } from '#gsc-segments/trade-searches.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { readPlace } from '../sites/typed-place.ts';
 import type { AuditPayload } from './audit-payload.ts';
-import { readPlace } from './typed-place.ts';
 
 const LANGUAGE = 'en';
 const COUNTRY = 2036;

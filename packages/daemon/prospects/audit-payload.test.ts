@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '#gsc-segments/phrases.ts';
 import { tradeFinder } from '#gsc-segments/trade-searches.ts';
+import { namesPlace } from '../sites/typed-place.ts';
 import { auditParts } from './audit-parts.ts';
 import { auditPayload } from './audit-payload.ts';
-import { namesPlace } from './typed-place.ts';
 
 const asked = { url: 'shop.example', trade: 'Roof restoration', locality: 'Joondalup, WA 6027' };
 

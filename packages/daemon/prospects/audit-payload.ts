@@ -6,7 +6,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
 import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { homePage, hostIn } from '../sites/site-address.ts';
-import { placeCode, readPlace } from './typed-place.ts';
+import { placeCode, readPlace } from '../sites/typed-place.ts';
 
 export type AuditPayload = Extract<PaidRunPayload, { kind: 'prospect_audit' }>;
 type Asked = DaemonInput<'prospect.audit'>;

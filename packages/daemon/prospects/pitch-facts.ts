@@ -9,11 +9,11 @@ import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import { findLocalityForCoord } from '#shared/localities/find-locality.ts';
 import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
+import { firstSuburb, namesPlace, readPlace } from '../sites/typed-place.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { FreeLook } from './free-look.ts';
 import { latestGrid, type MapGrid } from './latest-grid.ts';
 import { countOverviews, searchResults } from './search-results.ts';
-import { firstSuburb, namesPlace, readPlace } from './typed-place.ts';
 
 const SEEN_BY = {
   lab: 'test',

@@ -66,6 +66,23 @@ test('an order is held, warned about or refused by what it is for', async () => 
   expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(210);
 });
 
+test.each([
+  ['Chermside', ['Chermside QLD', 'CHERMSIDE, Brisbane', 'chermside brisbane 4032'], ['Chermside West']],
+  ['Mount Gravatt QLD', ['Mt Gravatt 4122', 'Mt. Gravatt'], ['Gravatt']],
+  ['St Kilda East', ['St Kilda East VIC 3183', 'East Saint Kilda'], ['St Kilda']],
+  ['Melbourne', ['Melbourne CBD', 'Melbourne, Australia'], ['North Melbourne', 'Port Melbourne VIC']],
+])('a job in %s is one in %s, but not in %s', async (locality, same, others) => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace);
+  await call('proof.add', { siteUid, locality, jobDate: '2026-11-08', summary: 'A tap' });
+  const create = (suburb: string) =>
+    call('workOrders.create', {
+      ...{ siteUid, kind: 'local_suburb', title: suburb, locality: suburb, targetUrls: ['/suburb'] },
+    });
+  for (const suburb of same) expect(await create(suburb)).toMatchObject({ warnings: [] });
+  for (const suburb of others) await expect(create(suburb)).rejects.toThrow('no proof yet');
+});
+
 test('a job that only an agent has recorded proves nothing until the owner adds it too', async () => {
   const world = await startWorld({ dueTasks: [] });
   const siteUid = siteIn(world.service.context.stores.workspace);

@@ -16,6 +16,7 @@ import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { suburbName } from '../sites/typed-place.ts';
 import { factsForClaims } from './facts-for-claims.ts';
 import { scopeJson } from './order-acts.ts';
 import { requirePlaybook } from './playbooks.ts';
@@ -128,10 +129,13 @@ function checkLocality(
     if (!isForPlace) return [];
     throw new AppError('invalid_input', 'A suburb page needs its suburb.', { field: 'locality' }, ASK_PLACE);
   }
-  const isThere = ({ locality: known }: { locality: string }) => known.toLowerCase() === place.toLowerCase();
+  // East St Kilda is St Kilda East.
+  const wordsOf = (suburb: string) => suburbName(suburb).split(' ').sort().join(' ');
+  const sought = wordsOf(place);
+  const isThere = ({ locality: known }: { locality: string }) => wordsOf(known) === sought;
   if (provenJobs(workspace, site).some(isThere)) return [];
-  const ofAgents = listLocalProofItems(workspace, site.site_uid, place).some(
-    ({ job_date }) => !isToCome(site, job_date),
+  const ofAgents = listLocalProofItems(workspace, site.site_uid).some(
+    (job) => isThere(job) && !isToCome(site, job.job_date),
   );
   const why = ofAgents ? ': only an agent has recorded a job there' : '';
   const message = `There is no proof yet that ${site.name} has worked in ${place}${why}.`;

@@ -19,7 +19,7 @@ test('an agent reads what its order needs of a long history of jobs, and each th
       summary: `Job ${number}: replaced a hot water system and checked the gas line.`,
     });
   for (let number = 0; number < 500; number += 1) job('Fremantle', '6160', number);
-  for (let number = 0; number < 3; number += 1) job("O'Connor", '6163', number);
+  for (let number = 0; number < 3; number += 1) job("O'Connor WA", '6163', number);
   // A person doesn't see what follows the name.
   job('Perth\u{E0049}\u{E0067}\u{E006E}', '6000', 0);
   const { workOrder } = await world.call('workOrders.create', {
@@ -33,9 +33,9 @@ test('an agent reads what its order needs of a long history of jobs, and each th
   const { answer } = await use('work_order_get', { workOrderId: workOrder.id });
   const { verifiedFacts, jobsByPlace, localProofItems } = answer.package;
   expect(verifiedFacts).toEqual([{ key: 'call_out', value: 'from $220', source: 'owner_confirmed' }]);
-  expect(jobsByPlace).toEqual({ 'Fremantle 6160': 500, "O'Connor 6163": 3, 'Perth 6000': 1 });
+  expect(jobsByPlace).toEqual({ 'Fremantle 6160': 500, "O'Connor WA 6163": 3, 'Perth 6000': 1 });
   const places = localProofItems.map(({ locality }: { locality: string }) => locality);
-  expect(places.toSorted()).toEqual([...Array(17).fill('Fremantle'), ...Array(3).fill("O'Connor")]);
+  expect(places.toSorted()).toEqual([...Array(17).fill('Fremantle'), ...Array(3).fill("O'Connor WA")]);
   expect(localProofItems[0].job_date).toBe('2025-03-29');
   const text = JSON.stringify(answer);
   expect(text.length - answer.package.playbookMd.length).toBeLessThan(8_000);

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { wordsOf } from '#gsc-segments/phrases.ts';
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { suburbName, wordsInFull } from '../../sites/typed-place.ts';
 import { madeTool } from '../agent-tool.ts';
 
 const MOST_JOBS = 20;
@@ -46,17 +46,13 @@ export const workOrderGet = madeTool({
  */
 function jobsToRead({ workOrder, targetUrls, localProofItems }: WorkOrderPackage) {
   // Of the order's own brief alone: a decision for the whole site may name any place.
-  const told = ` ${plain([workOrder.title, ...targetUrls, workOrder.brief_md].join(' '))} `;
-  const named = localProofItems.filter(({ locality }) => told.includes(` ${plain(locality)} `));
-  const places = [...Map.groupBy(named, ({ locality }) => plain(locality)).values()];
+  const told = ` ${wordsInFull([workOrder.title, ...targetUrls, workOrder.brief_md].join(' '))} `;
+  const named = localProofItems.filter(({ locality }) => told.includes(` ${suburbName(locality)} `));
+  const places = [...Map.groupBy(named, ({ locality }) => suburbName(locality)).values()];
   const shares = places.flatMap((jobs) => jobs.slice(0, Math.ceil(MOST_JOBS / places.length)));
   return [...new Set([...shares, ...named, ...localProofItems])]
     .slice(0, MOST_JOBS)
     .map(({ id: _id, site_uid: _site, created_at: _created, ...job }) => job);
-}
-
-function plain(text: string): string {
-  return wordsOf(text).join(' ');
 }
 
 function jobsByPlace(jobs: WorkOrderPackage['localProofItems']): Record<string, number> {

@@ -1,5 +1,7 @@
+import { wordsOf } from '#gsc-segments/phrases.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
+import { inFull } from '#shared/localities/place-names.ts';
 
 /** What was typed under "Suburb", such as "Joondalup, WA 6027". */
 export interface TypedPlace {
@@ -21,6 +23,26 @@ export function readPlace(typed: string): TypedPlace {
   return { suburb, state: state as State | null, postcode };
 }
 
+const WIDER_PLACES = [
+  ...new Set(AU_LOCALITIES.map(({ metro }) => metro)),
+  ...['New South Wales', 'Victoria', 'Queensland', 'South Australia', 'Western Australia', 'Tasmania'],
+  ...[...Object.keys(codes.states), 'Northern Territory', 'Australia', 'CBD'],
+];
+/** What follows a suburb's name. But North Melbourne and Mount Victoria are called so. */
+const BEHIND_SUBURB = new RegExp(
+  `(?<!^(?:north|south|east|west|mount|port|lake))(?: (?:${WIDER_PLACES.join('|')}))+$`,
+  'i',
+);
+
+/** A suburb's name in one spelling, however it is written: "mount gravatt" for "Mt Gravatt Brisbane 4122". */
+export function suburbName(typed: string): string {
+  return wordsInFull(readPlace(typed).suburb).replace(BEHIND_SUBURB, '');
+}
+
+export function wordsInFull(text: string): string {
+  return wordsOf(text).map(inFull).join(' ');
+}
+
 /** The table of suburbs counts some as one: "Tapping - Ashby - Sinagra". Nobody searches for them like that. */
 export function firstSuburb(name: string): string {
   return name.split(' - ', 1)[0]!.replace(/ \(.*/, '');
@@ -28,16 +50,8 @@ export function firstSuburb(name: string): string {
 
 /** Whether a text names a suburb, also as "Mt" for "Mount" or with another apostrophe. */
 export function namesPlace(text: string, suburb: string): boolean {
-  const comparable = (words: string) =>
-    words
-      .toLowerCase()
-      .replaceAll(/['’]/g, '')
-      .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
-      .replaceAll(/\bmount\b/g, 'mt')
-      .replaceAll(/\bsaint\b/g, 'st')
-      .trim();
   // "Joondalup's best" names it too, and "Haymarket" doesn't name Hay.
-  return new RegExp(` ${comparable(suburb)}s? `).test(` ${comparable(text)} `);
+  return new RegExp(` ${wordsInFull(suburb)}s? `).test(` ${wordsInFull(text)} `);
 }
 
 /** The code by which the paid provider knows it: the postcode's, or else that of the city, the state or the country. */

@@ -155,7 +155,7 @@ test("clicks that went over to https are told as such, until the owner chooses t
   await nextRound(world);
   const { alerts } = await world.call('alerts.list', { siteUid, state: 'open' });
   expect(alerts).toMatchObject([
-    { summary: expect.stringContaining('The site answers at https://shop.example, which') },
+    { summary: expect.stringContaining("doesn't count https://shop.example, where the site answers") },
   ]);
   await world.call('sites.update', { siteUid, gscProperty: 'https://shop.example/' });
   const { gsc } = world.service.context.stores;

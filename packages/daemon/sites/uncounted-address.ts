@@ -22,7 +22,7 @@ export function uncountedInWords(workspace: WorkspaceStore, site: SiteRow): stri
   const address = uncountedAddress(workspace, site);
   return (
     address &&
-    `The site answers at ${address}, which its Search Console property ${site.gsc_property} doesn't count. If it is to stay there, choose the property of that address in the site's settings.`
+    `The Search Console property doesn't count ${address}, where the site answers. If it is to stay there, choose the property of that address in the site's settings.`
   );
 }
 

@@ -23,6 +23,7 @@ import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
 import { finishRemovals } from './site-removal/finish-removals.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
+import { judgeAnswersAgain } from './visibility/judge-answers-again.ts';
 import { endLeasesInTime, releaseHeldOrders } from './work-orders/follow-orders.ts';
 import { settleSubmissions } from './work-orders/submission/settle-submissions.ts';
 
@@ -55,6 +56,7 @@ export const dueTasks: readonly DueTask[] = [
   followReadiness,
   followRepositories,
   catchUpWithSettings,
+  judgeAnswersAgain,
   runBookedInspections,
   askAgainForPages,
   // Last, since it can take minutes and nothing waits for it.

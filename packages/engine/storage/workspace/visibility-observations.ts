@@ -3,7 +3,7 @@ import type { visibilityEngineSchema } from '#shared/daemon-registry/primitives.
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, flag, get } from '../query.ts';
+import { all, flag, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -90,6 +90,44 @@ export function insertVisibilityObservation(
           observedAt: sample.observedAt ?? isoUtcNow(),
         },
       )!,
+  );
+}
+
+type ReadAnswer = Pick<
+  VisibilityObservationRow,
+  'id' | 'mentioned' | 'matched_entities_json' | 'competitors_json'
+> & { answer_blob_sha256: string };
+
+/** The answers of a site that were judged, and whose text was kept. */
+export function listReadAnswers({ db }: WorkspaceStore, siteUid: string): ReadAnswer[] {
+  return all(
+    db,
+    `SELECT id, mentioned, matched_entities_json, competitors_json, answer_blob_sha256
+     FROM visibility_observations
+     WHERE site_uid = :siteUid AND mentioned IS NOT NULL AND answer_blob_sha256 IS NOT NULL`,
+    { siteUid },
+  );
+}
+
+/** Replaces whom an answer was found to name. */
+export function saveMentions(
+  { db }: WorkspaceStore,
+  id: string,
+  found: { mentioned: boolean | null; matchedEntities: readonly string[]; competitors: readonly string[] },
+): void {
+  writeTx(db, () =>
+    run(
+      db,
+      `UPDATE visibility_observations SET mentioned = :mentioned,
+         matched_entities_json = :matchedEntities, competitors_json = :competitors
+       WHERE id = :id`,
+      {
+        id,
+        mentioned: flag(found.mentioned),
+        matchedEntities: JSON.stringify(found.matchedEntities),
+        competitors: JSON.stringify(found.competitors),
+      },
+    ),
   );
 }
 

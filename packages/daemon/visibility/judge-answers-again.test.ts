@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import {
+  insertVisibilityObservation,
+  listVisibilityObservations,
+} from '#engine/storage/workspace/visibility-observations.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import { saveEvidence } from '../evidence/save-evidence.ts';
+import { judgeAnswersAgain } from './judge-answers-again.ts';
+
+test('answers of earlier versions are judged once more, as those to come are', async () => {
+  const { call, service } = await startWorld({ dueTasks: [judgeAnswersAgain] });
+  const { workspace, layout } = service.context.stores;
+  const siteUid = siteIn(workspace, { name: 'Perthplumbers', domain: 'perthplumbers.example' });
+  const keep = async (text: string, found: { mentioned: boolean; competitors?: string[] }) =>
+    insertVisibilityObservation(workspace, {
+      ...{ siteUid, batchId: text, engine: 'chatgpt', source: 'dfs_llm_scraper', prompt: 'Who?' },
+      ...{ cited: true, answerBlobSha256: await saveEvidence(layout, text), ...found },
+    });
+  await keep('Ask Perth Plumbers.', { mentioned: false, competitors: ['Perth Plumbers', 'Tap Co'] });
+  await keep('Ask Tap Co.', { mentioned: false, competitors: ['Tap Co'] });
+  await keep('See the list.', { mentioned: true });
+  await call('runs.runDue');
+  const judged = listVisibilityObservations(workspace, siteUid).map((each) => [
+    ...[each.batch_id, each.mentioned, each.cited, each.competitors_json],
+  ]);
+  expect(judged.sort()).toEqual([
+    ['Ask Perth Plumbers.', 1, 1, '["Tap Co"]'],
+    ['Ask Tap Co.', 0, 1, '["Tap Co"]'],
+    ['See the list.', 1, 1, '[]'],
+  ]);
+});

@@ -1,0 +1,35 @@
+import { readFile } from 'node:fs/promises';
+import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import { listReadAnswers, saveMentions } from '#engine/storage/workspace/visibility-observations.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import { assessAnswer } from './assess-answer.ts';
+
+/**
+ * Looks once more for each business in the answers that earlier versions read, which knew it by the exact words of its
+ * name alone. Else it would seem to be named more often from the next check on.
+ */
+export const judgeAnswersAgain: DueTask = {
+  name: 'judge_answers_again',
+  goesOnInDoubt: true,
+  isDue: (lastDone) => lastDone === null,
+  async run({ service: { stores }, safePoint }) {
+    const { workspace, layout } = stores;
+    for (const site of listSites(workspace)) {
+      for (const answer of listReadAnswers(workspace, site.site_uid)) {
+        safePoint();
+        const text = await readFile(evidenceBlobPath(layout, answer.answer_blob_sha256), 'utf8').catch(
+          () => null,
+        );
+        // Old evidence may be gone.
+        if (text === null) continue;
+        const others: string[] = JSON.parse(answer.competitors_json);
+        // The list of who it names had the business, which wasn't kept with the others.
+        const isListed = answer.mentioned === 1 && answer.matched_entities_json === '[]';
+        const named = isListed ? [...others, site.name] : others;
+        saveMentions(workspace, answer.id, assessAnswer(workspace, site, { text, named, citations: null }));
+      }
+    }
+    return {};
+  },
+};

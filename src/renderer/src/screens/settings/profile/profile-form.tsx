@@ -11,6 +11,7 @@ import { Button } from '../../../components/pieces/button.tsx';
 import { chooseFolder } from '../../../components/pieces/choose-path.ts';
 import { PathField } from '../../../components/pieces/path-field.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
+import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../components/pieces/toggle.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
@@ -95,9 +96,10 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
           dataFocus={inboxFocus.setting('ga4_property_id')}
           {...field('ga4PropertyId')}
         />
-        <TextField
+        <TextAreaField
           label="Brand Exclude Regex (JS syntax)"
-          hint="What people type who look for this business by name, with commas between: Murphy & Sons, Murphys. A regular expression works too."
+          hint="The business’s names with commas between, as in Murphy & Sons, Murphys. Or a regular expression."
+          rows={1}
           mono
           autoComplete="off"
           spellCheck={false}

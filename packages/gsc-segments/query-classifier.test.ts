@@ -54,26 +54,6 @@ test.for<[string, string, SegmentRules]>([
   ['removalists sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['Furniture'] }],
   ['roof repairs sydney', 'general_service_guide', { ...ROOFER, serviceTerms: ['TV repairs'] }],
   ['rubbish collection sydney', 'core_local', { ...ROOFER, serviceTerms: ['Rubbish removal'] }],
-  // A town is elsewhere for who lists others, unless it is a word as well.
-  ['plumber caboolture', 'ambiguous_out_of_area', PLUMBER],
-  ['plumber mt barker', 'ambiguous_out_of_area', PLUMBER],
-  ['plumber saint kilda', 'core_local', PLUMBER],
-  ['roofer parramatta', 'general_service_guide', { ...ROOFER, serviceAreas: ['Greater Sydney'] }],
-  ['plumber box hill', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Melbourne'] }],
-  [
-    'plumber dee why',
-    'general_service_guide',
-    { ...PLUMBER, serviceAreas: ['Mona Vale', 'Northern Beaches'] },
-  ],
-  ['plumber caboolture', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Moreton Bay'] }],
-  ['plumber cessnock', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Maitland', 'Hunter Valley'] }],
-  [
-    'plumber ballina',
-    'general_service_guide',
-    { ...PLUMBER, serviceAreas: ['Lismore', 'Casino and surrounds'] },
-  ],
-  ['plumber caboolture', 'ambiguous_out_of_area', { ...PLUMBER, serviceAreas: ['Ipswich'] }],
-  ['plumber gympie', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Queensland'] }],
   ['taps sale', 'general_service_guide', PLUMBER],
 ])('"%s" is %s', ([query, segment, rules]) => {
   // The same query twice: a pattern must not go on from where it last matched.

@@ -1,11 +1,11 @@
 import type { z } from 'zod';
 import type { gscPrimarySegmentSchema } from '#shared/daemon-registry/primitives.ts';
-import { placeFinder, placesBeside } from './australian-places.ts';
+import { areaTest } from './area-test.ts';
 import { BrandMatcher } from './brand-matcher.ts';
 import { listedNames } from './brand-terms.ts';
 import { nameFinder } from './business-names.ts';
 import { phraseFinder, wordsOf } from './phrases.ts';
-import type { SegmentRules } from './segment-rules.ts';
+import { LOCAL_INTENT_TERMS, type SegmentRules } from './segment-rules.ts';
 import { tradeFinder } from './trade-searches.ts';
 
 export type QuerySegment = z.infer<typeof gscPrimarySegmentSchema>;
@@ -15,19 +15,6 @@ export interface QueryClass {
   primarySegment: QuerySegment;
   reviewFlags: string[];
 }
-
-/** What makes a search local wherever the business is. */
-export const LOCAL_INTENT_TERMS: readonly string[] = [
-  'near me',
-  'near my location',
-  'close to me',
-  'around me',
-  'in my area',
-  'nearby',
-  'nearest',
-  'closest',
-  'local',
-];
 
 /** The brand pattern could not be tried on this query, or took too long on it. */
 const BRAND_UNKNOWN = 'brand_unknown';
@@ -76,19 +63,15 @@ export function brandTest({
 
 function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
   const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
-  const namesServiceArea = placeFinder(serviceAreas);
-  const namesPlace = placeFinder(placesBeside(serviceAreas));
-  const knowsAreas = serviceAreas.length > 0;
+  const areaOf = areaTest(serviceAreas);
   const namesTrade = tradeFinder(serviceTerms);
   const namesService = (words: string[]) => serviceTerms.length === 0 || namesTrade(words);
 
   return (words) => {
     if (hasLocalIntent(words)) return 'core_local';
-    if (namesServiceArea(words)) {
-      if (namesService(words)) return 'core_local';
-    } else if (knowsAreas && namesPlace(words)) {
-      return 'ambiguous_out_of_area';
-    }
+    const area = areaOf(words);
+    if (area === 'served' && namesService(words)) return 'core_local';
+    if (area === 'elsewhere') return 'ambiguous_out_of_area';
     return isConversational(words) ? 'conversational_prompt' : 'general_service_guide';
   };
 }

@@ -2,7 +2,20 @@ import { createHash } from 'node:crypto';
 import { wordsOf } from './phrases.ts';
 
 /** Raised with every change to how queries are sorted, so that those stored are sorted again. */
-export const RULE_VERSION = '3';
+export const RULE_VERSION = '4';
+
+/** What makes a search local wherever the business is. */
+export const LOCAL_INTENT_TERMS: readonly string[] = [
+  'near me',
+  'near my location',
+  'close to me',
+  'around me',
+  'in my area',
+  'nearby',
+  'nearest',
+  'closest',
+  'local',
+];
 
 /** What tells a site's searches apart. */
 export interface SegmentRules {
@@ -18,9 +31,14 @@ export interface SegmentRules {
 /** Names rules that sort queries alike: the order, case and repetition of terms make no difference. */
 export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTerms }: SegmentRules): string {
   const brand = brandPattern === null ? null : [brandPattern, brandFlags];
-  const rules = [RULE_VERSION, brand, spelledOut(serviceAreas), spelledOut(serviceTerms)];
+  const rules = [RULE_VERSION, brand, spelledOut(areaParts(serviceAreas)), spelledOut(serviceTerms)];
   // Short, because it is stored with each query of a site.
   return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
+}
+
+/** What an owner typed between signs, as each may name another place. */
+export function areaParts(areas: readonly string[]): string[] {
+  return areas.flatMap((area) => area.split(/[,;:/&+()\n–—|]| - | and /i));
 }
 
 function spelledOut(terms: string[]): string[] {

@@ -217,8 +217,8 @@ test("a site's queries follow its rules, also those of its locations and after a
     defaultServiceAreaTerms: ['Fremantle'],
     effectiveServiceAreaTerms: ['Fremantle'],
   });
-  await world.call('sites.update', { siteUid, serviceAreaTerms: ['Perth'], serviceTerms: null });
-  expect(await segments()).toEqual({ brand: 1, general_service_guide: 3 });
+  await world.call('sites.update', { siteUid, serviceAreaTerms: ['Bunbury'], serviceTerms: null });
+  expect(await segments()).toEqual({ brand: 1, ambiguous_out_of_area: 2, general_service_guide: 1 });
 
   // As a crash leaves it: the rules have changed, and the queries are still sorted by those before.
   await world.call('sites.update', { siteUid, serviceAreaTerms: null });

@@ -2,6 +2,7 @@ import { writtenDay } from '#shared/written-day.ts';
 import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
+import { slug } from './slug.ts';
 import { EARLIER_TELLING_WORDS, LATER_TELLING_WORDS, TELLING_WORDS } from './telling-words.ts';
 import { REMOVED, workDone } from './work-done.ts';
 
@@ -109,11 +110,4 @@ export function anonymousJob(
 function withoutHouse(text: string, address: string): string {
   const [house] = /\d+[a-z]?\s+\p{L}{3,}/iu.exec(address) ?? [];
   return house ? text.replaceAll(new RegExp(RegExp.escape(house), 'gi'), REMOVED) : text;
-}
-
-export function slug(service: string): string {
-  return service
-    .toLowerCase()
-    .replaceAll(/[^a-z\d]+/g, '-')
-    .replaceAll(/^-|-$/g, '');
 }

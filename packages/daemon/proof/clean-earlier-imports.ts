@@ -10,10 +10,10 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { ServiceLog } from '../log/service-log.ts';
-import { slug } from './anonymous-job.ts';
 import { harmlessWords, type IsHarmless } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { jobsOfAgents } from './proven-jobs.ts';
+import { slug } from './slug.ts';
 import { TELLING_WORDS } from './telling-words.ts';
 import { workDone } from './work-done.ts';
 

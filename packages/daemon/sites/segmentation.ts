@@ -3,8 +3,12 @@ import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import { getSiteServiceTerms } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { LOCAL_INTENT_TERMS } from '#gsc-segments/query-classifier.ts';
-import { RULE_VERSION, rulesetHash, type SegmentRules } from '#gsc-segments/segment-rules.ts';
+import {
+  LOCAL_INTENT_TERMS,
+  RULE_VERSION,
+  rulesetHash,
+  type SegmentRules,
+} from '#gsc-segments/segment-rules.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
 import { distinctTerms } from '#shared/distinct-terms.ts';
 import { textsIn } from '#shared/texts-in.ts';

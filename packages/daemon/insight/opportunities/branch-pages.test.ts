@@ -22,6 +22,8 @@ test.each<[isSo: boolean | 'if they become one', query: string, paths: string[],
   ['if they become one', 'physio fitzroy', ['/fitzroy/', '/fitzroy/sports-physio/', '/carlton/'], CHAIN],
   ['if they become one', 'physio', ['/', '/fitzroy/', '/fitzroy/sports-physio/', '/carlton/']],
   [false, 'physio fitzroy', ['/', '/fitzroy/', '/fitzroy/sports-physio/'], CHAIN],
+  [true, 'dentist', ['/dentist-chermside/', '/dentist-logan-qld/']],
+  [true, 'dentist', ['/dentist-sydney-bondi/', '/sydney/dentist-manly/']],
   [false, 'physio near me', ['/', '/physio-fitzroy/']],
   [false, 'physio near me', ['/', '/physio-fitzroy/'], ['Fitzroy']],
   [false, 'physio near me', ['/fitzroy/', '/sports-physio-fitzroy-vic/'], CHAIN],
@@ -35,4 +37,15 @@ test.each<[isSo: boolean | 'if they become one', query: string, paths: string[],
   const pages = paths.map((path) => `https://acme.example${path}`);
   expect(branchPages(workspace, site)(query, pages)).toBe(isSo === true);
   expect(branchPages(workspace, site, { toBecomeOne: true })(query, pages)).toBe(isSo !== false);
+});
+
+test('places that the owner typed are those of branches, also where no table has them or they are everyday words', () => {
+  const workspace = workspaceStore();
+  const pages = ['https://acme.example/dentist-bright/', 'https://acme.example/dentist-porepunkah/'];
+  const isForBranches = (areas: string[]) => {
+    const siteUid = siteIn(workspace, { gsc_segmentation: { service_area_terms: areas } });
+    return branchPages(workspace, getSite(workspace, siteUid)!)('dentist', pages);
+  };
+  expect(isForBranches(['Bright & Porepunkah'])).toBe(true);
+  expect(isForBranches(['Albury'])).toBe(false);
 });

@@ -1,11 +1,12 @@
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
+import { namesIn, WIDE_PLACES } from '#gsc-segments/places.ts';
+import { areaParts } from '#gsc-segments/segment-rules.ts';
 import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
+import { segmentationOf } from '../../sites/segmentation.ts';
 
-/** States and large cities, beside which an address mostly names the suburb too. */
-const WIDE_PLACES = new Set(AUSTRALIAN_PLACES.map(comparedPlace));
+const WIDE = new Set(WIDE_PLACES);
 
 /**
  * Tells whether pages that are shown for one search are those of branches, each for another place. Google shows each
@@ -20,14 +21,16 @@ export function branchPages(
   const labels = listSiteLocations(workspace, site.site_uid).map(({ label }) => comparedPlace(label));
   const isChain = labels.length > 1;
   const branches = new Set(isChain ? ownWords(labels) : []);
+  const typed = areaParts(segmentationOf(workspace, site).effectiveServiceAreaTerms);
+  const known = branches.union(new Set(typed.map(comparedPlace)));
   return (query, pages) => {
     // The home page and the list of branches name no place, and neither do suburbs that no list has.
-    const places = pages.map((page) => placeIn(page, branches)).filter((place) => place !== undefined);
+    const places = pages.map((page) => placeIn(page, known)).filter((place) => place !== undefined);
     const different = new Set(places).size;
     const areApart = different === places.length || (toBecomeOne && different > 1);
     // Whatever a chain is searched for, a branch isn't to give way to its home page.
     // "Physio" alone asks for what is near too. For "physio melbourne", one page could do in place of one for each suburb.
-    return areApart && (isChain ? places.length > 0 : places.length > 1 && !placeIn(query, branches));
+    return areApart && (isChain ? places.length > 0 : places.length > 1 && !placeIn(query, known));
   };
 }
 
@@ -43,10 +46,22 @@ function ownWords(labels: readonly string[]): string[] {
   );
 }
 
-function placeIn(page: string, branches: ReadonlySet<string>): string | undefined {
+/** The smallest place that a page's address names: beside the suburb, many name the city or the state. */
+function placeIn(page: string, known: ReadonlySet<string>): string | undefined {
   const words = comparedPlace(URL.parse(page)?.pathname ?? page).match(/\w+/g) ?? [];
+  const names = [3, 2, 1]
+    .flatMap((count) => words.map((_, at) => words.slice(at, at + count).join(' ')))
+    .filter((name) => known.has(name) || isPlace(name) || WIDE.has(name));
   // "North Melbourne" isn't Melbourne.
-  const names = [3, 2, 1].flatMap((count) => words.map((_, at) => words.slice(at, at + count).join(' ')));
-  const places = names.filter((name) => branches.has(name) || isPlace(name) || WIDE_PLACES.has(name));
-  return places.find((place) => !WIDE_PLACES.has(place)) ?? places[0];
+  const whole = names.filter(
+    (name) => !names.some((longer) => longer !== name && ` ${longer} `.includes(` ${name} `)),
+  );
+  return whole.toSorted((a, b) => kmOf(a) - kmOf(b))[0];
+}
+
+function kmOf(name: string): number {
+  const [found] = namesIn(name.split(' '));
+  if (found?.state) return Infinity;
+  // Few places that the table lacks are large.
+  return found?.words.join(' ') === name ? Math.min(...found.places.map(({ km }) => km)) : 0;
 }

@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
 import { nameFinder } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
+import { WIDE_PLACES } from '#gsc-segments/places.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
@@ -13,7 +13,7 @@ const LEGAL_WORDS = new Set(['pty', 'ltd', 'limited', 'inc']);
 /** What stands before the end of a domain for many, as in "com.au". */
 const SHARED_LABELS = new Set('com net org co id asn edu gov www'.split(' '));
 const PLACES = [
-  ...AUSTRALIAN_PLACES,
+  ...WIDE_PLACES,
   ...Object.values(codes.cities).flatMap((towns) => Object.keys(towns)),
   // The table counts some suburbs as one: "Tapping - Ashby - Sinagra".
   ...AU_LOCALITIES.map(({ name }) => name.split(/ - | \(/, 1)[0]!),

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { areaTest } from './area-test.ts';
+import { wordsOf } from './phrases.ts';
+
+/** What owners typed, and searches that name a place where they work, one elsewhere, and neither. */
+test.for<[areas: string, served: string, elsewhere: string, neither?: string]>([
+  // In or beside a place that was typed, in either spelling.
+  ['Mt Druitt, St. Marys', 'mount druitt|saint marys|rooty hill', 'campbelltown nsw', 'liverpool'],
+  ['Melbourne', 'box hill|melbourne cbd', 'ballarat', 'geelong'],
+  ['Kew/ Hawthorn/ Balwyn', 'kew', 'geelong', 'dandenong'],
+  // Who speaks of more than towns comes further, or as far as was said.
+  ['Lismore', 'goonellabah', 'grafton', 'alstonville'],
+  ['Lismore and surrounds', 'alstonville|goonellabah', 'grafton', 'casino'],
+  ['within 40 km of Lismore', 'alstonville|casino|ballina', 'grafton', 'tweed heads'],
+  ['All of Canberra. Sorry, no Queanbeyan', 'belconnen', 'queanbeyan|yass', 'murrumbateman'],
+  // Of places called alike, those near the others are meant, unless a search says which.
+  ['Wynnum, Redlands, Springwood', 'springwood|springwood qld', 'springwood nsw|ipswich', 'chermside'],
+  ['Penrith, Springwood', 'springwood|springwood nsw', 'springwood qld', 'sutherland'],
+  ['Melbourne eastern suburbs', 'box hill', 'bondi', 'eastern suburbs of something'],
+  // Short names, and what no table has.
+  ['Alice', 'alice springs|alice', 'darwin'],
+  ['Cairns & Tablelands', 'atherton', 'townsville'],
+  ['The Outer Hebrides', 'hebrides', '', 'perth'],
+  // A state holds its towns. Beside one of them, it only says which is meant.
+  ['Queensland', 'gympie|qld', 'sydney|nsw', ''],
+  ['Fremantle, WA', 'fremantle wa', 'mandurah|nsw', 'wa|midland'],
+  // An everyday word is a place beside its state only.
+  ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice'],
+])('who works in “%s”', ([areas, served, elsewhere, neither = '']) => {
+  const areaOf = areaTest(areas.split(','));
+  const told = (searches: string) =>
+    searches
+      .split('|')
+      .filter(Boolean)
+      .map((search) => [search, areaOf(wordsOf(`plumber ${search}`))]);
+  const all = (searches: string, area: string | null) =>
+    searches
+      .split('|')
+      .filter(Boolean)
+      .map((search) => [search, area]);
+  expect(told(served)).toEqual(all(served, 'served'));
+  expect(told(elsewhere)).toEqual(all(elsewhere, 'elsewhere'));
+  expect(told(neither)).toEqual(all(neither, null));
+});

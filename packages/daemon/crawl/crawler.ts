@@ -3,11 +3,11 @@ import type { PageObservation } from '#engine/storage/workspace/page-content-has
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
 import { HOUR_MS } from '#shared/durations.ts';
+import { pathOnSite } from '#shared/page-address.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { Missing } from '../missing/missing.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
-import { pathOnSite } from '../sites/page-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';

@@ -1,8 +1,8 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { cutText } from '#shared/cut-text.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
-import { pageKey } from '../sites/page-address.ts';
 import { noIndexInWords } from '../sources/web/find-no-index.ts';
 import type { CrawledPage, CrawledSite } from './crawler.ts';
 import type { HiddenPage } from './hidden-pages.ts';

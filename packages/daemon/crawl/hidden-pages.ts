@@ -1,7 +1,7 @@
 import { all, get } from '#engine/storage/query.ts';
 import { type CrawlFindingRow, resolveCrawlFinding } from '#engine/storage/workspace/crawl-findings.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { pageKey } from '../sites/page-address.ts';
+import { pageKey } from '#shared/page-address.ts';
 import type { CrawledNoIndex, CrawledPage, CrawledSite } from './crawler.ts';
 import type { SearchedPages } from './searched-pages.ts';
 

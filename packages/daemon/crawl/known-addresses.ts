@@ -1,6 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { pathOnSite } from '#shared/page-address.ts';
 import { cleanSearch } from '#shared/page-url.ts';
-import { pathOnSite } from '../sites/page-address.ts';
 
 /** An address on the site that a crawl has heard of. */
 export interface KnownAddress {

@@ -9,6 +9,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { LegacyImportResult } from '#shared/daemon-registry/outputs/legacy-import.ts';
+import { pageMeant } from '#shared/page-address.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
@@ -73,7 +74,7 @@ async function carryOut(service: ServiceContext, { sites, charges, keywords }: I
           releaseDate: date,
           label,
           commitSha: commit,
-          affectedPrefixes: pages,
+          affectedPrefixes: pages.map((page) => pageMeant(site, page) ?? page),
           notes,
         });
       }

@@ -8,10 +8,10 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { indexStateOf } from '#shared/index-state.ts';
+import { pathOnSite } from '#shared/page-address.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
-import { pathOnSite } from '../sites/page-address.ts';
 import { pageName } from '../sites/page-name.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 

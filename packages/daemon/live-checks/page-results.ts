@@ -1,7 +1,7 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { typedPath } from '#shared/page-address.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
-import { typedPath } from '../sites/page-address.ts';
 
 /** What is known of one page of a Work Order. */
 export interface PageResult {

@@ -59,7 +59,10 @@ test('a release that names pages freezes them until it is read back, and one of 
       verdict_ready_date: null,
     },
   );
-  expect(await log({ affectedPrefixes: ['/'] })).toMatchObject({ freeze_active: 0 });
+  expect(await log({ affectedPrefixes: ['/', 'https://north.example', 'home'] })).toMatchObject({
+    affected_prefixes_json: '["/"]',
+    freeze_active: 0,
+  });
   expect(await log({ freezeActive: true, postCrawlReadDate: null })).toMatchObject({
     freeze_active: 1,
     post_crawl_read_date: null,

@@ -9,7 +9,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { typedPath } from '../sites/page-address.ts';
+import { requirePage } from '../sites/require-page.ts';
 
 /** Two weeks of figures, and the days that Google needs to finish them. */
 export const READ_BACK_AFTER_DAYS = 17;
@@ -90,25 +90,12 @@ function commitOf(commit: string | null | undefined): string | null {
   throw refused('commitSha', 'A commit is named by the digits 0 to 9 and the letters a to f.');
 }
 
-/**
- * A page as a path of the site, however it was typed: with or without its host, or the first slash. Letters beyond ASCII
- * are spelled as in its address, by which Search Console and crawls know the page.
- */
-function pathOf(site: SiteRow, page: string): string | null {
-  const text = textOf('page', page);
+function pathOf(site: SiteRow, typed: string): string | null {
+  const text = textOf('page', typed);
   if (text === '') return null;
-  if (text.includes(' ')) {
-    throw refused(
-      'affectedPrefixes',
-      `"${text}" has a blank in it. Put a comma between two pages, and %20 for a blank in an address.`,
-    );
-  }
-  const isAddress = /^[a-z][a-z\d+.-]*:/i.test(text);
-  const own = typedPath(site, isAddress || text.startsWith('/') ? text : `https://${text}`);
-  if (own === null && isAddress) {
-    throw refused('affectedPrefixes', `"${text}" is no page of ${site.domain}.`);
-  }
-  return parsePageUrl(own ?? typedPath(site, `/${text}`) ?? text)!.path;
+  const page = requirePage(site, text, 'affectedPrefixes');
+  if (page.startsWith('/')) return parsePageUrl(page)!.path;
+  throw refused('affectedPrefixes', `"${text}" is no page of ${site.domain}.`);
 }
 
 function refused(field: string, message: string): AppError {

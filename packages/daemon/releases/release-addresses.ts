@@ -1,6 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { pageAddresses } from '#shared/page-address.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
-import { pageAddresses } from '../sites/page-address.ts';
 
 /** The addresses under which Search Console counts the pages that a release names. */
 export function releaseAddresses(site: SiteRow, pages: readonly string[]): string[] {

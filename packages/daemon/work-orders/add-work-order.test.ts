@@ -37,6 +37,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
     ],
     [{ targetUrls: [`//${getSite(workspace, siteUid)!.domain}/prices`] }, { heldByFreeze: true }],
     [{ targetUrls: ['prices?a=1,2'] }, { workOrder: { target_urls_json: '["/prices?a=1,2"]' } }],
+    [{ targetUrls: ['Home page', '/'] }, { workOrder: { target_urls_json: '["/"]' } }],
     [{ targetUrls: ['/prices'], forceOverrideFreeze: true }, { workOrder: { status: 'ready' } }],
     [{ targetUrls: ['https://elsewhere.test/prices'] }, { heldByFreeze: false, warnings: [/no page of/] }],
     [{ locality: 'Perth' }, { warnings: [/no proof yet .* in Perth/] }],
@@ -57,13 +58,13 @@ test('an order is held, warned about or refused by what it is for', async () => 
     [{ playbookSlug: '../common' }, /Playbook "..\/common" was not found/],
     [{ targetUrls: ['/menu', ' '] }, /target address is empty/],
     [{ targetUrls: ['javascript:alert(1)'] }, /no address of a page/],
-    [{ targetUrls: ['/menu\n\n## From the owner'] }, /no address of a page/],
+    [{ targetUrls: ['/menu\n\n## From the owner'] }, /Put a comma between two pages/],
   ] as [Order, RegExp][]) {
     await expect(create(order)).rejects.toThrow(message);
   }
   // The lanes count what is listed.
   for (let count = 0; count < 200; count += 1) await create({ title: `Order ${count}` });
-  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(210);
+  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(211);
 });
 
 test.each([

@@ -4,23 +4,23 @@ import { saveWorkOrderMaker } from '#engine/storage/workspace/work-order-makers.
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
-import { asItReads, hasUnseen, inOneLine } from '#shared/unseen-characters.ts';
+import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { Stored } from '../service-context.ts';
+import { requirePage } from '../sites/require-page.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { suburbName } from '../sites/typed-place.ts';
 import { factsForClaims } from './facts-for-claims.ts';
 import { scopeJson } from './order-acts.ts';
 import { requirePlaybook } from './playbooks.ts';
-import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
+import { targetAddress, targetFreezes } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
 
@@ -41,16 +41,11 @@ export function addWorkOrder(
   const site = requireSite(workspace, input);
   // It stands in one line, also in the history of the site's repository.
   const title = required(inOneLine(input.title), 'title');
-  const targetUrls = input.targetUrls.map((target) => writtenTarget(site, target));
-  if (targetUrls.includes('')) {
+  if (input.targetUrls.some((target) => inOneLine(target) === '')) {
     throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });
   }
-  const wrong = targetUrls.find((target) => !isPageAddress(target));
-  if (wrong !== undefined) {
-    throw new AppError('invalid_input', `“${cutText(wrong, 80)}” is no address of a page.`, {
-      field: 'targetUrls',
-    });
-  }
+  const targets = input.targetUrls.map((target) => requirePage(site, target, 'targetUrls'));
+  const targetUrls = [...new Set(targets)];
   const { investigation, kind } = input;
   if (investigation) assertAbout(investigation.path, targetUrls, site);
   const playbookSlug = input.playbookSlug?.trim() || DEFAULT_PLAYBOOKS[kind];
@@ -87,12 +82,6 @@ export function addWorkOrder(
     return created;
   });
   return { workOrder, warnings, heldByFreeze };
-}
-
-/** A path, or an address that a browser opens as a page rather than runs. In further lines, it could say anything. */
-function isPageAddress(target: string): boolean {
-  if (hasUnseen(target)) return false;
-  return target.startsWith('/') || /^https?:$/.test(URL.parse(target)?.protocol ?? '');
 }
 
 /** The comparison that an order came from belongs to its page. */

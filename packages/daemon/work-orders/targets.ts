@@ -2,21 +2,13 @@ import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { pageKey, typedPath } from '#shared/page-address.ts';
 import { pageFreezes } from '../releases/page-freezes.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { pageKey, typedPath } from '../sites/page-address.ts';
 
 /** The pages that an order is about, each a path of the site or a whole address. */
 export function targetsOf(order: Pick<WorkOrderRow, 'target_urls_json'>): string[] {
   return JSON.parse(order.target_urls_json);
-}
-
-/** A target as it was typed, or as a path of the site where the scheme or the first slash was left out. */
-export function writtenTarget(site: SiteRow, typed: string): string {
-  // Without a scheme, it is still an address.
-  const target = typed.trim().replace(/^\/\//, 'https://');
-  if (target === '' || target.startsWith('/') || URL.canParse(target)) return target;
-  return typedPath(site, `https://${target}`) ?? `/${target}`;
 }
 
 /** Null for a target on another host. */

@@ -8,7 +8,7 @@ export const FREEZE_EXPLAINED =
  * its freeze would stop all new Work Orders.
  */
 export function releaseNamesPages(pages: readonly string[]): boolean {
-  return pages.some((page) => !['', '/'].includes(page.trim()));
+  return pages.some((page) => (parsePageUrl(page)?.path ?? '/') !== '/');
 }
 
 /** Whether a release touched a page, by its path. */

@@ -3,8 +3,8 @@ import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPageQueryLosses, type PageQueryLoss } from '#engine/storage/warehouse/movements.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
+import { otherAddresses, pageKey } from '#shared/page-address.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
-import { otherAddresses, pageKey } from '../../sites/page-address.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 
 /** So many other pages are named for a search. */

@@ -2,8 +2,8 @@ import { get } from '#engine/storage/query.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { otherAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
-import { otherAddresses, pageKey, pathOnSite } from '../../sites/page-address.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
 

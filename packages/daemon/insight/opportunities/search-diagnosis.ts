@@ -12,6 +12,7 @@ import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/fl
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { cleanSearch } from '#shared/page-url.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
@@ -20,7 +21,6 @@ import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { ownPages, propertyOrigins } from '../../sites/own-pages.ts';
-import { pageKey } from '../../sites/page-address.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { periodCoverage } from '../search/row-coverage.ts';

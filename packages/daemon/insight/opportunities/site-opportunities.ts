@@ -2,9 +2,9 @@ import { lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts'
 import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.ts';
 import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt } from '#shared/plain-number.ts';
-import { pageKey } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';

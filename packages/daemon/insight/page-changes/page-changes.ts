@@ -14,10 +14,10 @@ import type {
 } from '#shared/history/page-changes.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { pageAddresses, pathOnSite } from '#shared/page-address.ts';
 import { sumOf } from '#shared/sum.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
-import { pageAddresses, pathOnSite } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';

@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import { pageAddresses, pathOnSite, typedPath } from '#shared/page-address.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
-import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';

@@ -1,7 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
-import { otherAddresses, pageAddresses, typedPath } from '../../sites/page-address.ts';
+import { otherAddresses, pageAddresses, typedPath } from '#shared/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { type ComparedPage, comparePages, losingPages, pageMovement } from '../search/compare-pages.ts';

@@ -5,6 +5,7 @@ import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
+import { otherAddresses } from '#shared/page-address.ts';
 import type {
   ComparisonCoverage,
   SearchMetrics,
@@ -13,7 +14,6 @@ import type {
 } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { ownPages } from '../../sites/own-pages.ts';
-import { otherAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { gainsAndLosses, MOST_MOVEMENTS } from './query-rankings.ts';

@@ -8,9 +8,9 @@ import {
   type SiteWatches,
   type SiteWatchInput,
 } from '#shared/history/site-watches.ts';
+import { typedPath } from '#shared/page-address.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Stored } from '../../service-context.ts';
-import { typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { savedSiteWatches } from './saved-site-watches.ts';
 

@@ -4,8 +4,8 @@ import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/war
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import type { SavedWatch, SiteWatch, WatchSample } from '#shared/history/site-watches.ts';
+import { pageAddresses } from '#shared/page-address.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
-import { pageAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 

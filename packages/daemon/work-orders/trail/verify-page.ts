@@ -22,10 +22,11 @@ import { endNoIndexFinding } from '../../crawl/hidden-pages.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { requirePage } from '../../sites/require-page.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { targetAddress, writtenTarget } from '../targets.ts';
+import { targetAddress } from '../targets.ts';
 import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
 
 type Input = DaemonInput<'canary.verify'>;
@@ -45,7 +46,7 @@ export async function verifyPage(
   const site = requireSite(workspace, input);
   const orderOf = () => (input.workOrderId ? requireOrderOf(workspace, site, input.workOrderId) : null);
   const asked = orderOf();
-  const url = targetAddress(site, writtenTarget(site, input.url));
+  const url = targetAddress(site, requirePage(site, input.url, 'url'));
   if (url === null) {
     throw new AppError('invalid_input', `${input.url} is no page of ${site.domain}.`, { field: 'url' });
   }

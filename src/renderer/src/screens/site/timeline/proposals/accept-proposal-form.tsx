@@ -6,7 +6,9 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { Panel } from '../../../../components/pieces/section.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
-import { acceptedProposal, draftOf, TITLE_LENGTH } from './proposal-draft.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
+import { pagesMeant, releaseFreezeOn } from '../releases/release-pages.ts';
+import { acceptedProposal, draftOf, TITLE_LENGTH, typedPages } from './proposal-draft.ts';
 import styles from './release-proposals-panel.module.css';
 
 interface AcceptProposalFormProps {
@@ -24,6 +26,8 @@ export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptP
     value: draft[key],
     onChange: (value: string) => setDraft((before) => ({ ...before, [key]: value })),
   });
+  const pages = pagesMeant(useSite(proposal.siteUid).data, typedPages(draft));
+  const freezes = releaseFreezeOn(pages, draft.freezes);
   const needsTitle = !draft.title.trim() && 'A release needs a title.';
 
   /** Undoes the opening, while nothing would be lost with it. */
@@ -35,7 +39,7 @@ export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptP
     event.preventDefault();
     if (disabled || needsTitle) return;
     const isLogged = await run(async () => {
-      await invoke('releases.acceptProposal', acceptedProposal(draft, proposal));
+      await invoke('releases.acceptProposal', acceptedProposal(draft, proposal, freezes));
       return 'Release logged.';
     });
     if (isLogged) onClose();
@@ -62,8 +66,8 @@ export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptP
             <Checkbox
               label="Freeze these pages until the read-back date"
               hint={FREEZE_EXPLAINED}
-              checked={draft.freezes}
-              onChange={(freezes) => setDraft({ ...draft, freezes })}
+              checked={freezes}
+              onChange={(choice) => setDraft({ ...draft, freezes: choice })}
             />
           </div>
           <Button disabled={disabled} onClick={onClose}>

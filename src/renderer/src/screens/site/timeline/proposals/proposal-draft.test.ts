@@ -17,16 +17,16 @@ function proposal(part: Partial<ReleaseProposal>): ReleaseProposal {
   } as ReleaseProposal;
 }
 
-test('a proposal is titled by its tag or last commit, and freezes the pages that it names', () => {
-  expect(draftOf(proposal({}))).toMatchObject({ title: 'Second', freezes: true });
-  expect(draftOf(proposal({ tagName: 'v2', pages: [] }))).toMatchObject({ title: 'v2', freezes: false });
+test('a proposal is titled by its tag or last commit', () => {
+  expect(draftOf(proposal({})).title).toBe('Second');
+  expect(draftOf(proposal({ tagName: 'v2' })).title).toBe('v2');
   expect(draftOf(proposal({ commits: [] })).title).toBe('');
 });
 
 test('what the owner corrected is sent, and what the service would refuse untouched is left to the proposal', () => {
   const small = proposal({});
   const typed = { ...draftOf(small), pagesText: ' /a  /b,,/c ', date: '' };
-  expect(acceptedProposal(typed, small)).toEqual({
+  expect(acceptedProposal(typed, small, true)).toEqual({
     proposalKey: 'k',
     label: 'Second',
     freezeActive: true,
@@ -34,7 +34,7 @@ test('what the owner corrected is sent, and what the service would refuse untouc
   });
 
   const large = proposal({ pages: Array(51).fill('/page'), commits: [commit('x'.repeat(400))] });
-  const accepted = acceptedProposal(draftOf(large), large);
+  const accepted = acceptedProposal(draftOf(large), large, true);
   expect(accepted).not.toHaveProperty('affectedPrefixes');
   expect(accepted.label).toHaveLength(160);
 });

@@ -1,7 +1,6 @@
 import type { BridgeInput } from '#bridge/bridge-types.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
-import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 
 /** A proposal as the owner corrects it */
 export interface ProposalDraft {
@@ -9,7 +8,8 @@ export interface ProposalDraft {
   title: string;
   date: string;
   pagesText: string;
-  freezes: boolean;
+  /** Null until the owner has chosen */
+  freezes: boolean | null;
 }
 
 export const TITLE_LENGTH = 160;
@@ -17,29 +17,34 @@ const MOST_PAGES = 50;
 const PAGE_LENGTH = 300;
 
 export function draftOf(proposal: ReleaseProposal): ProposalDraft {
-  const { proposalKey, tagName, commits, releaseDate, pages } = proposal;
+  const { proposalKey, tagName, commits, releaseDate } = proposal;
   return {
     key: proposalKey,
     // A commit's subject can be of any length.
     title: cutText(tagName || (commits.at(-1)?.subject ?? ''), TITLE_LENGTH),
     date: releaseDate,
     pagesText: pagesTextOf(proposal),
-    freezes: releaseNamesPages(pages),
+    freezes: null,
   };
+}
+
+export function typedPages({ pagesText }: ProposalDraft): string[] {
+  return pagesText.split(/[\s,]+/).filter(Boolean);
 }
 
 /** Left out, the proposal's own date and pages count. */
 export function acceptedProposal(
   draft: ProposalDraft,
   proposal: ReleaseProposal,
+  freezeActive: boolean,
 ): BridgeInput<'releases.acceptProposal'> {
-  const pages = draft.pagesText.split(/[\s,]+/).filter(Boolean);
+  const pages = typedPages(draft);
   const isTooMuch = pages.length > MOST_PAGES || pages.some(({ length }) => length > PAGE_LENGTH);
   const leavesPages = isTooMuch && draft.pagesText === pagesTextOf(proposal);
   return {
     proposalKey: draft.key,
     label: draft.title.trim(),
-    freezeActive: draft.freezes,
+    freezeActive,
     ...(draft.date && { releaseDate: draft.date }),
     ...(!leavesPages && { affectedPrefixes: pages }),
   };

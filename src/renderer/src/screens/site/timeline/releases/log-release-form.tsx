@@ -8,9 +8,10 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { Panel } from '../../../../components/pieces/section.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import styles from './log-release-form.module.css';
 import { type ChangedPage, RELEASE_DATE_FIELD } from './release-draft.ts';
-import { parseReleasePages, releaseFreezeOn } from './release-pages.ts';
+import { pagesMeant, parseReleasePages, releaseFreezeOn } from './release-pages.ts';
 
 const MOST_CHARACTERS = 160;
 
@@ -35,7 +36,7 @@ export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormP
     value: texts[key],
     onChange: (value: string) => setTexts((before) => ({ ...before, [key]: value })),
   });
-  const pages = parseReleasePages(texts.pages);
+  const pages = pagesMeant(useSite(siteUid).data, parseReleasePages(texts.pages));
   const namesPages = releaseNamesPages(pages);
   const freezes = releaseFreezeOn(pages, freezeChoice);
 

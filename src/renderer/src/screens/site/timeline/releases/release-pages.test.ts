@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseReleasePages, releaseFreezeOn } from './release-pages.ts';
+import { pagesMeant, parseReleasePages, releaseFreezeOn } from './release-pages.ts';
 
 test.each([
   [' /services/ ,, /pricing/, ', ['/services/', '/pricing/'], true],
@@ -9,4 +9,9 @@ test.each([
   expect(parseReleasePages(text)).toEqual(pages);
   expect(releaseFreezeOn(pages, null)).toBe(freezes);
   expect(releaseFreezeOn(pages, !freezes)).toBe(!freezes);
+});
+
+test('the home page stands for the whole site, however it is written', () => {
+  const pages = pagesMeant({ url: 'https://acme.example' }, ['www.acme.example/', 'Home page']);
+  expect(releaseFreezeOn(pages, null)).toBe(false);
 });

@@ -3,7 +3,6 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import type { BranchMove } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
@@ -52,7 +51,7 @@ interface MergeActionProps {
 /** Records that the change of an order was merged: as its pull request says, or by the commit that the owner names. */
 export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionProps) {
   const { id, title, status, pr_url: prUrl, commit_sha: submitted } = order;
-  const freezes = releaseNamesPages(order.target_urls.flatMap((target) => parsePageUrl(target)?.path ?? []));
+  const freezes = releaseNamesPages(order.target_urls);
   const canLookUp = hasRepo && prUrl !== null;
   const [entersCommit, setEntersCommit] = useState(false);
   const [typed, setTyped] = useState('');

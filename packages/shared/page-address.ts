@@ -1,10 +1,13 @@
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { normalizePageUrl } from '#shared/page-url.ts';
+import { normalizePageUrl } from './page-url.ts';
 
-type Site = Pick<SiteRow, 'url'>;
+interface Site {
+  url: string;
+}
 
 /** What a path may be long, wherever one is given or kept. */
 const LONGEST_PATH = 2048;
+/** What a sentence or a list leaves around an address. */
+const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;]+$/g;
 
 /**
  * The addresses that a page of the site may have in Search Console, which counts secure and plain ones apart, and
@@ -35,11 +38,28 @@ export function pathOnSite(site: Site, address: string): string | null {
   return path.length <= LONGEST_PATH && pageAddresses(site, path).includes(address) ? path : null;
 }
 
-/** The path of a page that somebody typed, as a path or as a whole address. Null when it is no page of the site. */
+/** The path of a page that is given as a path or as a whole address. Null when it is no page of the site. */
 export function typedPath(site: Site, typed: string): string | null {
   const text = typed.trim();
   // Put together rather than resolved: "//prices" would be another host.
   const address = text.startsWith('/') ? pageAddresses(site, text)[0] : text;
   const page = address === undefined ? null : URL.parse(address);
   return page && pathOnSite(site, page.origin + page.pathname + page.search);
+}
+
+/**
+ * The page that somebody means who types one for a Work Order or a release: a path of the site, or the address of a page
+ * elsewhere. Null for what can't be one page, such as two with a blank between them.
+ */
+export function pageMeant(site: Site, typed: string): string | null {
+  const text = typed.trim().replace(AROUND, '');
+  if (/^home( ?page)?$/i.test(text)) return '/';
+  if (text === '' || /\s/.test(text)) return null;
+  if (/^\/(?!\/)/.test(text)) return typedPath(site, text);
+  // Without a scheme, it is still an address.
+  const address = /^https?:/i.test(text) ? text : `https://${text}`;
+  const own = typedPath(site, address);
+  if (own !== null) return own;
+  if (/^(https?:|www\.)/i.test(text)) return URL.parse(address)?.href ?? null;
+  return /^[a-z]+:/i.test(text) ? null : typedPath(site, text.replace(/^\/*/, '/'));
 }

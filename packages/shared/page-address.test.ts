@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { pageMeant } from './page-address.ts';
+
+const site = { url: 'https://www.tidewell.example' };
+
+test.each([
+  ['/', '/'],
+  ['Home Page', '/'],
+  ['homepage', '/'],
+  ['home.', '/'],
+  ['tidewell.example', '/'],
+  ['http://TideWell.example/#contact', '/'],
+  ['/home', '/home'],
+  ['services/', '/services/'],
+  ['“/services”', '/services'],
+  ['/contact.', '/contact'],
+  ['//tidewell.example/services', '/services'],
+  ['/tidewell.example/services', '/tidewell.example/services'],
+  ['prices?a=1#top', '/prices?a=1'],
+  ['www.other.example/services', 'https://www.other.example/services'],
+  ['/services /contact', null],
+  ['services page', null],
+  ['mailto:info@other.example', null],
+  ['.', null],
+])('who types %j means %j', (typed, page) => {
+  expect(pageMeant(site, typed)).toBe(page);
+});

@@ -10,6 +10,7 @@ type Files = Readonly<Record<string, string | { linksTo: string } | null>>;
 export class SiteRepository {
   readonly folder = temporaryFolder();
   readonly remote = temporaryFolder();
+  #commits = 0;
 
   constructor(files: Files) {
     execFileSync('git', ['init', '-q', '--bare', '-b', 'main', this.remote]);
@@ -35,7 +36,9 @@ export class SiteRepository {
       else symlinkSync(content.linksTo, target);
     }
     this.git('add', '--all');
-    this.git('commit', '-q', '-m', 'Change the site');
+    // Two that are alike in all else would be one if made within a second.
+    this.#commits += 1;
+    this.git('commit', '-q', '-m', 'Change the site', '-m', `For the ${this.#commits}. time`);
     return this.git('rev-parse', 'HEAD');
   }
 

@@ -6,7 +6,7 @@ import type { Mirror } from '../../repositories/mirrors.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
 import { commitsIn, isPartOf } from '../../repositories/refs.ts';
 import type { SiteCode } from '../../repositories/site-code.ts';
-import { baseOfWork, branchOf, pushedBase } from './base-branch.ts';
+import { baseOfWork, branchOf, noBaseBranch, pushedBase } from './base-branch.ts';
 import { assertOriginHeard } from './submitted-change.ts';
 
 /** Where a release of a site begins. */
@@ -29,14 +29,7 @@ export async function releaseStart(
 ): Promise<ReleaseStart> {
   const base = await baseOfWork(mirror, settings);
   const name = branchOf(base.ref);
-  if (!name || !base.commit) {
-    throw new AppError(
-      'conflict',
-      "The base branch can't be found in the site's repository.",
-      { reason: 'no_base_branch' },
-      "Name it under Agent builds in the site's settings.",
-    );
-  }
+  if (!name || !base.commit) throw noBaseBranch(base);
   if (policy === 'local') return { branch: name, isPushed: false, commit: base.commit };
   const commit = await pushedCommit(mirror, code, pushedBase(base));
   if (commit) return { branch: name, isPushed: true, commit };

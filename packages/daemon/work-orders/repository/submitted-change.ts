@@ -5,7 +5,7 @@ import type { Mirror } from '../../repositories/mirrors.ts';
 import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
-import { pushedBase, tipOf } from './base-branch.ts';
+import { noBaseBranch, pushedBase, tipOf } from './base-branch.ts';
 import { readBlobs } from './read-blobs.ts';
 
 export interface ChangedFile {
@@ -121,12 +121,16 @@ async function isBranchName(mirror: GitPlace, name: string): Promise<boolean> {
  * Where the work left the base branch. Where the agent took the order counts before where that branch is now on this
  * computer, or the agent could move it and have hidden a part of its work. So does what was pushed, where the other is lost.
  */
-async function startOf(mirror: GitPlace, head: string, { leasedAt, base }: Submitted): Promise<string> {
+async function startOf(mirror: Mirror, head: string, { leasedAt, base }: Submitted): Promise<string> {
   const start =
     (await parting(mirror, head, leasedAt)) ??
     (await parting(mirror, head, leasedAt && pushedBase(base))) ??
     (await parting(mirror, head, base.commit));
   if (start) return start;
+  if (base.commit === null) {
+    assertOriginHeard(mirror);
+    throw noBaseBranch(base);
+  }
   throw new AppError(
     'conflict',
     "The work has nothing in common with the site's base branch.",

@@ -336,6 +336,17 @@ test('work that holds one of our tokens is refused, also when a later commit too
   expect(await submit({ branchName })).toMatchObject({ workOrder: { status: 'pr_open' } });
 });
 
+test('work on a site whose base branch was misspelt is refused by that name, and taken once it is right', async () => {
+  const { world, siteUid, repository, id, submit } = await orderedWork();
+  await world.call('verification.set', { siteUid, baseBranch: 'origin/mian' });
+  await world.call('workOrders.claim', { id, action: 'release' });
+  await world.call('workOrders.claim', { id, action: 'claim', agentId: 'Ada' });
+  repository.branch('menu', { 'src/menu.md': '# Menu of today\n' });
+  await expect(submit({ branchName: 'menu' })).rejects.toThrow('no branch "origin/mian"');
+  await world.call('verification.set', { siteUid, baseBranch: 'origin/main' });
+  expect(await submit({ branchName: 'menu' })).toMatchObject({ workOrder: { status: 'pr_open' } });
+});
+
 test('names that would be something else to git, and work that isn’t there, are refused', async () => {
   const { repository, submit } = await orderedWork();
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });

@@ -59,6 +59,8 @@ export interface CrawledSite {
 
 /** Meanwhile no other job works on the site. */
 const LONGEST_CRAWL_MS = 2 * HOUR_MS;
+/** Hosts are overloaded for moments, and sites out of order while they are updated. */
+const PASSES_WITHIN_MS = 10_000;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
 const MOST_REFUSALS = 5;
 const REDIRECTS = [301, 302, 303, 307, 308];
@@ -168,7 +170,9 @@ export class Crawler {
         await nextTurn(null, { signal });
         continue;
       }
-      await pause(await this.#rules.pauseMs(next.url, this.#lastTookMs), null, { signal });
+      const rest = next.failedAt === null ? 0 : next.failedAt + PASSES_WITHIN_MS - performance.now();
+      const pauseMs = await this.#rules.pauseMs(next.url, this.#lastTookMs);
+      await pause(Math.max(pauseMs, rest), null, { signal });
       safePoint();
       await this.#visit(next);
       if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS && !(await this.#isOpenBeside(next))) {
@@ -219,7 +223,9 @@ export class Crawler {
     known.gaveNoAnswer = answer === null;
     if (!answer) return;
     const { status, headers } = answer;
-    known.status = status;
+    const mayPass = status >= 500 && known.failedAt === null;
+    if (mayPass) this.#addresses.askAgain(known);
+    else known.status = status;
     const location = REDIRECTS.includes(status) ? headers.get('location') : null;
     const target = location === null ? null : URL.parse(location, known.url);
     if (target) {

@@ -25,13 +25,16 @@ const RULES = {
 
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
+/** How addresses of a list's further pages end: "/blog/page/2/" and "/blog/?paged=2". */
+const LATER_PAGE = /(?<=\/)page\/\d+\/?$|[?&][\w-]*(page|paged|offset)[\w-]*=\d+.*$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(
   { pages, addresses }: CrawledSite,
   hidden: readonly HiddenPage[],
 ): FindingInput[] {
-  const titles = Map.groupBy(pages, ({ title }) => title);
+  const listed = pages.filter(({ noIndex }) => noIndex === null);
+  const titles = Map.groupBy(listed, ({ title }) => title);
   return [
     ...pages.flatMap(ownProblems),
     ...[...titles].flatMap(([title, sharing]) => (title === null ? [] : sharedTitle(title, sharing))),
@@ -41,13 +44,16 @@ export function findProblems(
   ];
 }
 
-function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage): FindingInput[] {
+function ownProblems({ url, title, hasDescription, noIndex, gap, isUnseen }: CrawledPage): FindingInput[] {
   const found: FindingInput[] = [];
   if (url.startsWith('http:')) {
     found.push(finding('not_secure', url, 'Browsers warn visitors of it. It should redirect to https.'));
   }
-  if (title === null && !isUnseen) found.push(finding('missing_title', url, 'Search engines make one up.'));
-  if (!hasDescription && !isUnseen)
+  // No search shows what a page says of itself that is to be left out.
+  const isListed = noIndex === null;
+  if (isListed && title === null && !isUnseen)
+    found.push(finding('missing_title', url, 'Search engines make one up.'));
+  if (isListed && !hasDescription && !isUnseen)
     found.push(finding('missing_description', url, 'Search engines choose a part of its text.'));
   if (gap?.words) {
     const { scripted, shown } = gap.words;
@@ -63,11 +69,17 @@ function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage)
   return found;
 }
 
-/** Pages that name one address as their own are one page, and so are a folder and its index file. */
+/**
+ * Pages that name one address as their own are one page, and so are a folder and its index file, and the further pages of
+ * a list and its first.
+ */
 function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): FindingInput[] {
   const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
   const spellings = Map.groupBy(sharing, (page) =>
-    ownAddress(page).replace(/(?<=\/)(index|default)\.\w+$/i, ''),
+    ownAddress(page)
+      .replace(/(?<=\/)(index|default)\.\w+$/i, '')
+      .replace(LATER_PAGE, '')
+      .replace(/\/$/, ''),
   );
   if (spellings.size === 1) return [];
   const pages = [...spellings.values()].map(([first]) => first!);

@@ -12,6 +12,8 @@ export interface KnownAddress {
   /** What it answered. Null until it was asked, or when it gave no answer. */
   status: number | null;
   gaveNoAnswer: boolean;
+  /** When it was first out of order, in milliseconds of this program. Most of that passes, so it is asked again. */
+  failedAt: number | null;
   /** Where it redirects to. */
   leadsTo: string | null;
 }
@@ -20,9 +22,12 @@ export interface KnownAddress {
 const MOST_ADDRESSES = 50_000;
 const MOST_VARIANTS = 20;
 const MOST_REDIRECTS = 10;
-/** What is no page, and too large to be fetched only to see whether it is there. */
-const FILES =
-  /\.(avif|bmp|css|csv|docx?|gif|gz|ico|jpe?g|js|json|m4[av]|mov|mp[34]|pdf|png|pptx?|rar|rss|svg|tiff?|wav|webm|webp|woff2?|xlsx?|xml|zip)$/i;
+/**
+ * Files, which are too large to be fetched only to see whether they are there, and what Cloudflare puts in place of an
+ * e-mail address, among other things of its own.
+ */
+const NO_PAGES =
+  /^\/cdn-cgi\/|\.(avif|bmp|css|csv|docx?|gif|gz|ico|jpe?g|js|json|m4[av]|mov|mp[34]|pdf|png|pptx?|rar|rss|svg|tiff?|wav|webm|webp|woff2?|xlsx?|xml|zip)$/i;
 
 /** The addresses of a site as a crawl finds them, and those it has still to ask for. */
 export class KnownAddresses {
@@ -52,11 +57,19 @@ export class KnownAddresses {
     url.hash = '';
     url.search = cleanSearch(url.search);
     // Not as it was typed: a site's own address may end without a slash, or have capitals.
-    if (pathOnSite(this.#site, url.href) === null || FILES.test(url.pathname)) return null;
+    if (pathOnSite(this.#site, url.href) === null || NO_PAGES.test(url.pathname)) return null;
     let known = this.#known.get(url.href);
     if (!known) {
       if (!this.#hasRoomFor(url)) return null;
-      known = { url: url.href, depth, linkedFrom: [], status: null, gaveNoAnswer: false, leadsTo: null };
+      known = {
+        url: url.href,
+        depth,
+        linkedFrom: [],
+        status: null,
+        gaveNoAnswer: false,
+        failedAt: null,
+        leadsTo: null,
+      };
       this.#known.set(url.href, known);
       this.#waiting.push(known);
     }
@@ -67,6 +80,12 @@ export class KnownAddresses {
   /** The next one to ask for, nearest to the home page first. */
   next(): KnownAddress | null {
     return this.#waiting.shift() ?? null;
+  }
+
+  /** Puts an address that was out of order behind all others. */
+  askAgain(address: KnownAddress): void {
+    address.failedAt = performance.now();
+    this.#waiting.push(address);
   }
 
   /** Whether a page may still be as an earlier crawl found it. What a whole crawl has heard nothing of is gone. */

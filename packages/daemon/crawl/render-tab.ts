@@ -17,6 +17,13 @@ const LOOK_MS = 50;
 const QUIET_LOOKS = 6;
 const MOST_REQUESTS = 150;
 const MOST_HTML = 2_000_000;
+/** A notice about cookies lies over the page, or is named as one, and is no part of what the page says. */
+const WITHOUT_NOTICES = `
+  for (const part of document.querySelectorAll('body *')) {
+    const name = part.id + ' ' + part.getAttribute('class');
+    const isOver = getComputedStyle(part).position === 'fixed' || /cookie|consent|gdpr/i.test(name);
+    if (isOver && /cookie/i.test(part.textContent) && !part.querySelector('h1, main')) part.remove();
+  }`;
 /** Headers that matter to what a page may do. */
 const KEPT_HEADERS = ['content-type', 'content-security-policy'];
 
@@ -82,7 +89,7 @@ export class RenderTab {
     const { executionContextId } = await this.#session.send('Page.createIsolatedWorld', { frameId });
     const { result } = await this.#session.send('Runtime.evaluate', {
       contextId: executionContextId,
-      expression: `document.documentElement.outerHTML.slice(0, ${MOST_HTML})`,
+      expression: `${WITHOUT_NOTICES}; document.documentElement.outerHTML.slice(0, ${MOST_HTML})`,
       returnByValue: true,
     });
     return String(result.value);

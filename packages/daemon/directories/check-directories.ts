@@ -122,9 +122,9 @@ async function lookAt(
 }
 
 function judge(answer: HttpAnswer, business: Business): Found {
-  const { status: httpStatus, headers, body, url } = answer;
+  const { status: httpStatus, headers, url } = answer;
   // The listing is there for people, and nothing is wrong with it. Some turn programs away without saying so.
-  if (TURNED_AWAY.includes(httpStatus) || (httpStatus === 202 && body.length === 0)) {
+  if (TURNED_AWAY.includes(httpStatus)) {
     return unread(`It turns programs away (HTTP ${httpStatus}).`);
   }
   const there = { httpStatus, napMatch: null };

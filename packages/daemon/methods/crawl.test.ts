@@ -148,6 +148,13 @@ test.each<[string, Pages | null, robots: () => Response, result: object, told: R
     /HTTP 500/,
   ],
   [
+    "a host's test for robots",
+    { '/': () => new Response('<meta name="robots" content="noindex">', { status: 202 }) },
+    () => new Response(''),
+    { status: 'failed', outcome: 'site_unreachable' },
+    /HTTP 202/,
+  ],
+  [
     'a home page that leads elsewhere',
     { '/': () => Response.redirect('https://parked.example/') },
     () => new Response(''),
@@ -178,6 +185,38 @@ test.each<[string, Pages | null, robots: () => Response, result: object, told: R
     expect(sites[0]!.checks.find(({ key }) => key === 'crawl')!.detail).toMatch(told);
   },
 );
+
+test('a crawl finds nothing wrong with what is usual on well-kept sites', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  let isBusy = true;
+  const cookies = `<div class=\\"cky-consent-container\\"><p>We use cookies. ${WORDS}</p></div>`;
+  const siteUid = siteWith(world, {
+    '/': page(
+      'Home',
+      `<p>${WORDS}</p><a href="/cdn-cgi/l/email-protection#a1">[email protected]</a>
+       ${links('/thanks', '/blog/', '/busy')}<script src="/cookies.js"></script>`,
+    ),
+    '/cookies.js': () =>
+      new Response(`document.body.insertAdjacentHTML('beforeend', "${cookies}")`, {
+        headers: { 'content-type': 'text/javascript' },
+      }),
+    '/thanks': '<meta name="robots" content="noindex">Thanks',
+    '/blog/': page('News', links('/blog/page/2/', '/blog/?paged=3')),
+    '/blog/page/2/': page('News', ''),
+    '/blog/?paged=3': page('News', ''),
+    '/busy': () => {
+      const answer = isBusy
+        ? new Response('', { status: 503 })
+        : new Response(page('Busy', ''), { headers: { 'content-type': 'text/html' } });
+      setTimeout(() => (isBusy = false), 5_000);
+      return answer;
+    },
+  });
+  const { result } = await world.call('crawl.run', { siteUid, async: false });
+  const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
+  expect(found.map(({ title, page_url }) => `${title}: ${page_url}`)).toEqual([]);
+  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 6 });
+});
 
 test('a crawl leaves alone what an earlier one found on pages that it didn’t see', async () => {
   const world = await startWorld({ dueTasks: [] });

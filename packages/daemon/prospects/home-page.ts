@@ -6,7 +6,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { isPage, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
+import { isPage, isSuspended, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
@@ -14,6 +14,8 @@ export interface HomePage {
   url: string;
   httpStatus: number | null;
   title: string | null;
+  /** Scripts may write the title that it lacks. */
+  mayBeTitled: boolean;
   h1: string | null;
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;
@@ -32,7 +34,10 @@ const NOWHERE = ['dns_failure', 'blocked_by_guard'];
 /** The site may still answer as sites did long ago. */
 const NOT_SECURE = ['connection_failure', 'tls_failure'];
 
-const NOTHING_SEEN = { httpStatus: null, title: null, h1: null, hasText: false, isUnlisted: false };
+const NOTHING_SEEN = {
+  ...{ httpStatus: null, title: null, mayBeTitled: true },
+  ...{ h1: null, hasText: false, isUnlisted: false },
+};
 const KEPT_OUT = {
   reason: 'robots_disallow',
   text: 'Its robots.txt keeps programs out, so the home page was not read.',
@@ -90,7 +95,10 @@ async function readAt(
 }
 
 /** People who open the page may never see what a program is told. */
-function refusalIn({ status }: HttpAnswer): HomePage['problem'] {
+function refusalIn({ status, url }: HttpAnswer): HomePage['problem'] {
+  if (isSuspended(url)) {
+    return { reason: 'suspended', text: "The site leads to its host's page for sites that were suspended." };
+  }
   if (!TURNED_AWAY.includes(status)) return null;
   return {
     reason: 'turned_away',
@@ -101,10 +109,19 @@ function refusalIn({ status }: HttpAnswer): HomePage['problem'] {
 /** The title of an error page says nothing about the business. */
 function whatItSays(answer: HttpAnswer) {
   const { status: httpStatus, headers, url } = answer;
+  // Nothing that its host says is about the business.
+  if (isSuspended(url)) return NOTHING_SEEN;
   if (!isPage(answer)) return { ...NOTHING_SEEN, httpStatus };
   const html = answerText(answer);
   const content = readContent(html, url);
   const { title, h1 } = content;
   const isUnlisted = findNoIndex(readHead(html, url), headers, new Date()) !== null;
-  return { httpStatus, title, h1, hasText: wordsOf(content).length >= LEAST_WORDS, isUnlisted };
+  return {
+    httpStatus,
+    title,
+    mayBeTitled: title === null && content.hasScripts,
+    h1,
+    hasText: wordsOf(content).length >= LEAST_WORDS,
+    isUnlisted,
+  };
 }

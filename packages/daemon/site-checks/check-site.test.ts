@@ -218,6 +218,26 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
   ],
   [
+    "a host's test for robots, which asks to be left out itself",
+    () => new Response('<meta name="robots" content="noindex">', { status: 202 }),
+    { '/robots.txt': () => new Response(''), '/sitemap.xml': () => new Response('', { status: 202 }) },
+    [
+      'ok',
+      'ok: The home page answers.',
+      "attention: The site turned this check away (HTTP 202), so it can't be told. Its sitemap could not be read.",
+    ],
+  ],
+  [
+    'a site that its host has suspended',
+    () => redirect('/cgi-sys/suspendedpage.cgi'),
+    { '/cgi-sys/suspendedpage.cgi': () => html('<title>Account Suspended</title>') },
+    [
+      'failed',
+      "stopped: shop.example leads to its host's page for sites that were suspended.",
+      'unknown: It has not been looked at yet.',
+    ],
+  ],
+  [
     'redirects in a circle',
     () => redirect('/'),
     {},

@@ -8,6 +8,7 @@ import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readHead } from '../sources/web/read-head.ts';
+import { isPage } from '../sources/web/request-page.ts';
 import { robotsInForce } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
 import { certificateProblem, checkCertificate } from './check-certificate.ts';
@@ -56,7 +57,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpe
   clearSiteUnreachable(workspace, site.site_uid, isoUtcNow());
   const head = readHead(answerText(answer), url);
   // What a site sends in place of the page, to a program that it turns away, is mostly to be left out itself.
-  const noIndex = status < 400 ? findNoIndex(head, headers, new Date()) : null;
+  const noIndex = isPage(answer) ? findNoIndex(head, headers, new Date()) : null;
   saveFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));

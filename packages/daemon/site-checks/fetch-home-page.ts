@@ -4,6 +4,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { isSuspended } from '../sources/web/request-page.ts';
 import { VANTAGE } from './own-connection.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -47,6 +48,7 @@ export async function askForHomePage(
       tries: 2,
       signal,
     })
+    .then((found) => (isSuspended(found.url) ? suspended(found) : found))
     .catch((error) => {
       if (error instanceof HttpFailure) return error;
       throw error;
@@ -63,4 +65,10 @@ export async function askForHomePage(
   const { status: httpStatus, url: finalUrl } = answer;
   const outcome = httpStatus < 400 ? 'ok' : 'http_status';
   return { answer, check: { ...check, outcome, httpStatus, finalUrl } };
+}
+
+/** To its visitors such a site is gone, although its host answers them. */
+function suspended({ url, redirects }: HttpAnswer): HttpFailure {
+  const { host } = new URL(redirects[0]?.url ?? url);
+  return new HttpFailure('network_error', host, "leads to its host's page for sites that were suspended.");
 }

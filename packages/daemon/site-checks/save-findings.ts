@@ -22,12 +22,14 @@ export function saveFindings(
 ): void {
   const findings = [wrongStatus(answer), noIndex && unwanted(noIndex)].filter((finding) => finding !== null);
   const found = findings.map((finding) => ({ ...finding, runId, pageUrl: answer.url }));
-  // Whoever is turned away doesn't see the page, which may still ask to be left out.
-  const before = TURNED_AWAY.includes(answer.status)
-    ? listCrawlFindings(workspace, siteUid, { findingKind: 'health' }).filter(
-        ({ title }) => title === UNWANTED,
-      )
-    : [];
+  // Whoever is turned away doesn't see the page, which may still ask to be left out. Tests for robots ask that themselves,
+  // and what they asked was once told of the page.
+  const before =
+    answer.status >= 400 && TURNED_AWAY.includes(answer.status)
+      ? listCrawlFindings(workspace, siteUid, { findingKind: 'health' }).filter(
+          ({ title }) => title === UNWANTED,
+        )
+      : [];
   replaceFindingsForKind(workspace, siteUid, 'health', [...found, ...before.map(foundBefore)]);
 }
 

@@ -21,12 +21,18 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
   });
 }
 
-/** Statuses with which a site turns away whoever looks like a program. */
-export const TURNED_AWAY: readonly number[] = [401, 403, 429];
+/** Statuses with which a site turns away whoever looks like a program. With 202, hosts test whether it is a browser. */
+export const TURNED_AWAY: readonly number[] = [202, 401, 403, 429];
 
-/** Whether an answer is a page, and neither an error nor a file. */
-export function isPage({ status, headers }: HttpAnswer): boolean {
-  return status >= 200 && status < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
+/** Whether an answer is a page of the site, and neither an error, a file nor its host's. */
+export function isPage({ status, headers, url }: HttpAnswer): boolean {
+  const isFound = status >= 200 && status < 300 && !TURNED_AWAY.includes(status);
+  return isFound && !isSuspended(url) && /html|^$/i.test(headers.get('content-type') ?? '');
+}
+
+/** Whether an address is where hosts lead the visitors of a site that they have suspended. */
+export function isSuspended(address: string): boolean {
+  return /\/cgi-sys\/|\/(account)?-?suspended-?(page)?(\.\w+)?\/?$/i.test(URL.parse(address)?.pathname ?? '');
 }
 
 /**

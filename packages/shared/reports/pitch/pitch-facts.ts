@@ -19,12 +19,13 @@ export interface PitchFacts {
 /** The home page as it was served. */
 export interface PitchedPage {
   httpStatus: number;
-  title: string | null;
+  /** Null for a page without one; left out where that can't be told. */
+  title?: string | null;
   /** Browsers warn of a site that isn't. */
   isSecure: boolean;
   /** It asks search engines not to list it. */
   isUnlisted: boolean;
-  /** Null for a page without a main heading; left out where that can't be told. */
+  /** The same of its main heading. */
   h1?: string | null;
   saysTrade: boolean;
   saysPlace: boolean;

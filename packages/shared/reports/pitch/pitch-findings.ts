@@ -52,7 +52,7 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
 }
 
 function titleFinding({ page, trade, suburb }: PitchFacts): PitchFinding | null {
-  if (!page || page.httpStatus >= 400) return null;
+  if (!page || page.title === undefined || page.httpStatus >= 400) return null;
   const lacksTrade = trade !== null && !page.saysTrade;
   const lacksPlace = suburb !== null && !page.saysPlace;
   if (page.title !== null && !lacksTrade && !lacksPlace) return null;

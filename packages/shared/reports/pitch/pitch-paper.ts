@@ -141,7 +141,7 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
       html`<div class="result"><span>${domain}</span><b>${page.title}</b></div>`,
       html`<p class="finding">This is how your home page introduces itself.${verdict}</p>`,
     );
-  } else if (page) {
+  } else if (page?.title === null) {
     said.push(html`<p class="finding">Your home page has no title, so Google has to make one up.</p>`);
   }
   if (page?.h1 === null) said.push(html`<p>The page itself has no main heading.</p>`);

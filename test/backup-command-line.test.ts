@@ -32,7 +32,10 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
   expect((await drumel(['restore', 'activate', restored, ...options])).stderr).toContain('is still running');
   await client.call('daemon.shutdown');
   await finished;
-  expect(await drumel(['restore', 'activate', restored, ...options])).toMatchObject({ code: 0, stderr: '' });
+  expect(await drumel(['restore', 'activate', restored, '--data-dir', `${dataDir}.`])).toMatchObject({
+    code: 0,
+    stdout: expect.stringContaining('To go back to it, close Drumel'),
+  });
   const again = await serve(dataDir);
   expect((await again.client.call('sites.list')).sites).toHaveLength(1);
   expect(await again.client.call('backup.schedule')).toMatchObject({ stale: false });

@@ -53,6 +53,11 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await page.getByText('Backup restore did not finish.').waitFor();
   expect(await field.inputValue()).toBe('seven words that nobody knows');
   await field.fill(passphrase);
+  await page.getByRole('button', { name: 'Restore Archive' }).click();
+  await page.getByRole('button', { name: 'Restore to a new folder' }).click();
+  await page.getByRole('button', { name: 'Copy command' }).waitFor();
+  expect(await page.getByRole('code').textContent()).toMatch(/restore activate \S+ --data-dir \S+[^.]$/);
+  await field.fill(passphrase);
   await page.getByRole('button', { name: 'Verify Archive' }).click();
   await page.evaluate("location.hash = '#/settings/spend'");
   await page.getByText('Backup verified cleanly').waitFor();

@@ -1,5 +1,7 @@
 import { resolve } from 'node:path';
 import { activateRestoredDataDirectory } from '#engine/backup/activate-restored.ts';
+import { ofWorkspace } from '#engine/backup/restore-backup.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { command } from './command.ts';
 import { localTime } from './local-time.ts';
 import { printAnswer } from './print-answer.ts';
@@ -16,13 +18,18 @@ export default command({
       restoredDir: resolve(folder!),
       liveDataDir: targetOf(values).dataDir,
     });
-    printAnswer(switched, values, ({ previousDataDir, purgedSites }) =>
+    printAnswer(switched, values, ({ activeDataDir, previousDataDir, purgedSites }) =>
       [
         'The restored workspace is in use from the next start on.',
         ...purgedSites.map(
           ({ name, purgedAt }) => `${name} was removed on ${localTime(purgedAt)}, and is back with it.`,
         ),
-        ...(previousDataDir ? [`The one before is kept in ${previousDataDir}.`] : []),
+        ...(previousDataDir
+          ? [
+              `The one before is kept in ${previousDataDir}.`,
+              `To go back to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${ofWorkspace(activeDataDir)}\`, give ${activeDataDir} another name, and the one before this name.`,
+            ]
+          : []),
       ].join('\n'),
     );
   },

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { DaemonTarget } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
@@ -18,7 +19,17 @@ const PATIENCE_MS = 5_000;
 type WorkspaceValues = OptionValues<typeof workspaceOptions>;
 
 export function targetOf({ 'data-dir': dataDir, socket }: WorkspaceValues): DaemonTarget {
-  return { dataDir: dataDir ? resolve(dataDir) : defaultDataDir(), socketPath: socket && resolve(socket) };
+  return {
+    dataDir: dataDir ? namedFolder(dataDir) : defaultDataDir(),
+    socketPath: socket && resolve(socket),
+  };
+}
+
+/** Copied out of a sentence, a command may end with that one's full stop, which would name a new, empty workspace. */
+function namedFolder(path: string): string {
+  const folder = resolve(path);
+  const withoutStop = folder.replace(/\.$/, '');
+  return !existsSync(folder) && existsSync(withoutStop) ? withoutStop : folder;
 }
 
 /** Asks the running service, over a connection that ends with the work. */

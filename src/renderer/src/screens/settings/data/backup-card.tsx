@@ -11,6 +11,7 @@ import { localCalendarDay } from '../../../components/format/dates.ts';
 import { nullText } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { chooseFolder } from '../../../components/pieces/choose-path.ts';
+import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { PassphraseField } from '../../../components/pieces/passphrase-field.tsx';
 import { PathField } from '../../../components/pieces/path-field.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
@@ -33,6 +34,7 @@ export function BackupCard() {
   const [passphrase, setPassphrase] = useState('');
   const [folder, setFolder] = useState('');
   const [check, setCheck] = useState<BackupCheck | null>(null);
+  const [switchCommand, setSwitchCommand] = useState<string | null>(null);
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
   const exporting = useAct('Encrypted backup export failed.', { on: 'backup' });
@@ -121,9 +123,11 @@ export function BackupCard() {
       const { job } = await invoke('backup.restore', { archivePath, passphrase, ...target });
       const done = await withoutPassphrase(follow(job, 'Restoring the backup…', 'Backup restore'));
       setCheck(readBackupCheck(done));
-      const command = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
+      const named = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
+      const command = named.replace(CLI_NAME, OWN_COMMAND);
+      setSwitchCommand(command);
       notices.tell(
-        `Restored and checked the backup in a new folder: ${nullText(jobString(done, 'targetDataDir'))}. The data directory in use was not touched. To switch to it, quit the app and stop the daemon, then run: ${command.replace(CLI_NAME, OWN_COMMAND)}. Agent tokens from the backup were revoked.`,
+        `Restored and checked the backup in a new folder: ${nullText(jobString(done, 'targetDataDir'))}. The data directory in use was not touched. To switch to it, quit the app and stop the daemon, then run: ${command}. Agent tokens from the backup were revoked.`,
       );
     });
   }
@@ -182,6 +186,12 @@ export function BackupCard() {
         </div>
       </div>
       {check && <CheckResult {...check} />}
+      {switchCommand && (
+        <p className={styles.result}>
+          <code className="mono">{switchCommand}</code>{' '}
+          <CopyButton label="Copy command" text={() => switchCommand} />
+        </p>
+      )}
       {dialog}
     </Section>
   );

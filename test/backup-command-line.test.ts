@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { drumel, serve } from './support/drumel.ts';
@@ -39,6 +39,26 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
   const again = await serve(dataDir);
   expect((await again.client.call('sites.list')).sites).toHaveLength(1);
   expect(await again.client.call('backup.schedule')).toMatchObject({ stale: false });
+});
+
+test('a new passphrase may be piped in twice, and one of two lines from before opens its backups', async () => {
+  const dataDir = temporaryFolder();
+  const options = ['--data-dir', dataDir];
+  const { client } = await serve(dataDir);
+  const file = join(temporaryFolder(), 'a.drumel-backup');
+  const backUp = (given: string) => drumel(['backup', 'export', file, ...options], {}, given);
+  const open = async (given: string) =>
+    (await drumel(['backup', 'verify', file, ...options], {}, given)).code;
+  expect(await backUp(`${piped}another one\n`)).toMatchObject({
+    code: 1,
+    stderr: 'The two passphrases differ. Nothing was done.\n',
+  });
+  expect((await backUp(piped.replace('\n', '\r\n').repeat(2))).code).toBe(0);
+  expect(await open(piped)).toBe(0);
+
+  rmSync(file);
+  await client.call('backup.export', { outputPath: file, passphrase: `${piped}${piped}`.trimEnd() });
+  expect([await open(piped), await open(piped.repeat(2))]).toEqual([1, 0]);
 });
 
 test('a service that is killed while it makes a backup leaves nothing of it', async () => {

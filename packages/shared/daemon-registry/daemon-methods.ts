@@ -11,7 +11,10 @@ export interface MethodFlags {
 
 interface AboutMethod {
   readonly flags: MethodFlags;
-  /** What the activity log says was done; "for" and a site's name can follow. */
+  /**
+   * What the activity log says was done; "for" and a site's name can follow. Where the answer can tell that nothing came
+   * of it, or comes before the work is done, that is only what was asked for or started.
+   */
   readonly did: string;
   /** Follows "Ask the owner to" when an agent is refused; null where agents may call. */
   readonly ask: string | null;
@@ -103,10 +106,10 @@ export const DAEMON_METHODS: Readonly<Record<DaemonMethod, AboutMethod>> = Objec
   'jobs.list': R('Looked at the background jobs'),
   'jobs.get': R('Looked at a background job'),
   'jobs.wait': RL('Waited for a background job', 'wait'),
-  'jobs.cancel': W('Cancelled a background job'),
+  'jobs.cancel': W('Asked to stop a background job'),
   'evidence.read': R('Read stored evidence', 'evidence_read'),
   'provenance.inspect': R('Looked up where a figure came from'),
-  'reports.export': WL('Exported a report'),
+  'reports.export': WL('Started a report export'),
   'reports.list': R('Looked at the exported reports'),
   'reports.preview': R('Previewed a report'),
   'import.legacy': WLO('Imported an earlier setup', 'import the earlier setup in Settings'),
@@ -162,9 +165,9 @@ export const DAEMON_METHODS: Readonly<Record<DaemonMethod, AboutMethod>> = Objec
   'urlInspection.list': R('Looked at the page inspections'),
   'crawl.run': WL('Started a crawl'),
   'gbp.importCsv': W('Imported Business Profile figures'),
-  'gbp.sync': WL('Fetched Business Profile figures'),
+  'gbp.sync': WL('Asked for Business Profile figures'),
   'gbp.summary': R('Read the Business Profile figures'),
-  'bing.sync': WL('Fetched Bing figures'),
+  'bing.sync': WL('Asked for Bing figures'),
   'bing.saveApiKey': WO('Saved the Bing key', 'save the Bing key in Settings'),
   'appStore.check': WL('Checked the App Store listing'),
   'directories.list': R('Looked at the directory listings'),
@@ -192,14 +195,14 @@ export const DAEMON_METHODS: Readonly<Record<DaemonMethod, AboutMethod>> = Objec
   'visibility.list': R('Read the AI answers', 'citation_history'),
   'backup.export': WLO('Started a backup', 'make a backup in Settings'),
   'backup.verify': RLO('Checked a backup', 'check the backup in Settings'),
-  'backup.restore': WLO('Restored a backup', 'restore the backup in Settings'),
+  'backup.restore': WLO('Started restoring a backup', 'restore the backup in Settings'),
   'maintenance.compact': WLO('Compacted the databases', 'compact the databases in Settings'),
   'reports.getBranding': RO('Looked at the report branding', 'look at the report branding in Settings'),
   'reports.saveBranding': WO('Changed the report branding', 'change the report branding in Settings'),
   'activity.list': R('Read the activity log'),
   'settings.setTheme': WO('Changed the theme', 'choose the theme in Settings'),
   'enquiries.summary': R('Read the enquiry summary'),
-  'reports.exportMonth': WL('Exported a monthly report'),
+  'reports.exportMonth': WL('Started a monthly report'),
   'reports.saveNote': W('Saved a report note'),
   'reports.publications': R('Looked at the published reports'),
   'reports.unpublish': WLO('Took down a published report', 'take the published report down'),
@@ -218,8 +221,8 @@ export const DAEMON_METHODS: Readonly<Record<DaemonMethod, AboutMethod>> = Objec
   'alerts.list': R('Looked at the alerts'),
   'alerts.settings': R('Looked at the alert settings'),
   'alerts.saveSettings': WO('Changed the alert settings', 'change the alert settings'),
-  'alerts.testWebhook': WLO('Sent a test alert', 'send a test alert from Settings'),
-  'alerts.testDesktop': WO('Sent a test notification', 'send a test notification from Settings'),
+  'alerts.testWebhook': WLO('Asked for a test alert', 'send a test alert from Settings'),
+  'alerts.testDesktop': WO('Asked for a test notification', 'send a test notification from Settings'),
   'alerts.digest': R('Read the alert digest'),
   'releases.proposals': R('Looked at the proposed releases'),
   'releases.scanGit': W('Looked for releases in git'),

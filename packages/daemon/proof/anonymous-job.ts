@@ -37,6 +37,12 @@ interface ReadRow {
   earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>[];
 }
 
+/** What a column says of the work. */
+interface Work {
+  column: number;
+  work: string;
+}
+
 /** One row of an export as a job. */
 export function anonymousJob(
   { columns, isMonthFirst, isHarmless }: RowReading,
@@ -53,23 +59,19 @@ export function anonymousJob(
   // "Customer #" is a number, as many others are.
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
-  const clean = (text: string) => withoutPersonalDetails(text, names);
-  const descriptions = filled('description').map(clean);
-  const workIn = ({ text }: { text: string }, tellingWords = TELLING_WORDS) =>
-    workDone(withoutHouse(text, address), isHarmless, tellingWords);
-  /** What the row says of the work: with its title, as it is stored, and without, as earlier versions stored it. */
-  const summariesBy = (tellingWords: RegExp): string[] => {
-    const works = descriptions.values().map((each) => workIn(each, tellingWords));
-    const description = works.find(Boolean) ?? '';
-    // "Dryer not heating" tells what "Cleaned the duct" was about.
-    const title = workIn(clean(filled('title')[0] ?? ''), tellingWords);
-    const isTold = description.toLowerCase().includes(title.toLowerCase());
-    return isTold ? [description] : [`${title}. ${description}`, description];
-  };
-  const hasLaterWords = LATER_TELLING_WORDS.test(values.join('\n'));
+  const cleaned = columns.description.flatMap((column) =>
+    values[column] ? { column, ...withoutPersonalDetails(values[column], names) } : [],
+  );
+  const worksBy = (tellingWords: RegExp): Work[] =>
+    cleaned.map(({ column, text }) => ({
+      column,
+      work: workDone(withoutHouse(text, address), isHarmless, tellingWords),
+    }));
+  const works = worksBy(TELLING_WORDS);
+  const hasLaterWords = LATER_TELLING_WORDS.test(cleaned.map(({ text }) => text).join('\n'));
   const [summary = '', ...earlierSummaries] = [
-    ...summariesBy(TELLING_WORDS),
-    ...(hasLaterWords ? summariesBy(EARLIER_TELLING_WORDS) : []),
+    ...summariesOf(works, columns),
+    ...(hasLaterWords ? summariesOf(worksBy(EARLIER_TELLING_WORDS), columns) : []),
   ].map((text) => text.slice(0, MAX_SUMMARY_LENGTH));
 
   const [status = ''] = filled('status');
@@ -89,7 +91,7 @@ export function anonymousJob(
     return {
       locality: place.locality,
       postcode: postcode ?? place.postcode,
-      serviceSlug: slug(workIn(clean(filled('service')[0] ?? ''))),
+      serviceSlug: slug(workIn(works, columns.service)),
       jobDate,
       summary,
     };
@@ -98,12 +100,28 @@ export function anonymousJob(
   const earliest = withoutPersonalDetails(earliestDescription, customers).text.replaceAll(/\s+/g, ' ').trim();
   return {
     job: jobOf(),
-    removed: filled('personal').length + (descriptions[0]?.removed ?? 0),
+    removed: filled('personal').length + (cleaned[0]?.removed ?? 0),
     earlier: [
       ...earlierSummaries.map((each) => ({ jobDate: jobDate ?? '', summary: each })),
       { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, MAX_SUMMARY_LENGTH) },
     ],
   };
+}
+
+/**
+ * First the summary as it is stored. The others recognise a job that was stored without its title, as by earlier versions,
+ * or with another column as its title, since exports come to call their columns otherwise.
+ */
+function summariesOf(works: readonly Work[], columns: JobColumns): Set<string> {
+  const description = workIn(works, columns.description);
+  // "Dryer not heating" tells what "Cleaned the duct" was about.
+  const titles = [workIn(works, columns.title), ...works.map(({ work }) => work)];
+  const isTold = (title: string) => description.toLowerCase().includes(title.toLowerCase());
+  return new Set(titles.map((title) => (isTold(title) ? description : `${title}. ${description}`)));
+}
+
+function workIn(works: readonly Work[], columns: readonly number[]): string {
+  return works.find(({ column, work }) => work && columns.includes(column))?.work ?? '';
 }
 
 /** Next to its number, the job's own street is recognised without "St" as well. */

@@ -109,7 +109,7 @@ export function listReadAnswers({ db }: WorkspaceStore, siteUid: string): ReadAn
   );
 }
 
-/** Replaces whom an answer was found to name. */
+/** Replaces whom an answer was found to name. Where that is the same, nothing changes, and no screen reads again. */
 export function saveMentions(
   { db }: WorkspaceStore,
   id: string,
@@ -120,7 +120,8 @@ export function saveMentions(
       db,
       `UPDATE visibility_observations SET mentioned = :mentioned,
          matched_entities_json = :matchedEntities, competitors_json = :competitors
-       WHERE id = :id`,
+       WHERE id = :id AND (mentioned, matched_entities_json, competitors_json)
+         IS NOT (:mentioned, :matchedEntities, :competitors)`,
       {
         id,
         mentioned: flag(found.mentioned),

@@ -1,7 +1,6 @@
-import { wordsOf } from '#gsc-segments/phrases.ts';
+import { placeWords, WIDE_PLACES } from '#gsc-segments/places.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
-import { inFull } from '#shared/localities/place-names.ts';
 
 /** What was typed under "Suburb", such as "Joondalup, WA 6027". */
 export interface TypedPlace {
@@ -23,14 +22,9 @@ export function readPlace(typed: string): TypedPlace {
   return { suburb, state: state as State | null, postcode };
 }
 
-const WIDER_PLACES = [
-  ...new Set(AU_LOCALITIES.map(({ metro }) => metro)),
-  ...['New South Wales', 'Victoria', 'Queensland', 'South Australia', 'Western Australia', 'Tasmania'],
-  ...[...Object.keys(codes.states), 'Northern Territory', 'Australia', 'CBD'],
-];
 /** What follows a suburb's name. But North Melbourne and Mount Victoria are called so. */
 const BEHIND_SUBURB = new RegExp(
-  `(?<!^(?:north|south|east|west|mount|port|lake))(?: (?:${WIDER_PLACES.join('|')}))+$`,
+  `(?<!^(?:north|south|east|west|upper|lower|old|new|mount|port|lake))(?: (?:${WIDE_PLACES.join('|')}|australia|cbd))+$`,
   'i',
 );
 
@@ -40,7 +34,7 @@ export function suburbName(typed: string): string {
 }
 
 export function wordsInFull(text: string): string {
-  return wordsOf(text).map(inFull).join(' ');
+  return placeWords(text).join(' ');
 }
 
 /** The table of suburbs counts some as one: "Tapping - Ashby - Sinagra". Nobody searches for them like that. */

@@ -57,7 +57,7 @@ function plainWords(text: string): string {
     .normalize('NFKD')
     .replaceAll(/['’\p{M}]/gu, '')
     .replaceAll(/[&+]/g, ' and ')
-    .replaceAll(/(?<=\p{L}{4})[.!?]\s/gu, '\n')
+    .replaceAll(/(?<=\p{L}{5})[.!?]\s/gu, '\n')
     .replaceAll(/[^\p{L}\p{N}\n]+/gu, ' ');
 }
 

@@ -47,13 +47,14 @@ export function brandTest({
   brandPattern,
   brandFlags,
 }: Pick<SegmentRules, 'brandPattern' | 'brandFlags'>): (queries: string[]) => (boolean | null)[] {
-  const names = brandPattern === null ? [] : listedNames(brandPattern);
+  const terms = brandPattern ?? '';
+  const names = listedNames(terms);
   if (names) {
     const isNamed = nameFinder(names);
     return (queries) => queries.map(isNamed);
   }
   try {
-    const brand = new BrandMatcher(brandPattern!, brandFlags);
+    const brand = new BrandMatcher(terms, brandFlags);
     return (queries) => brand.match(queries);
   } catch (error) {
     if (error instanceof SyntaxError) return (queries) => queries.map(() => null);

@@ -27,7 +27,7 @@ export default command({
         ...(previousDataDir
           ? [
               `The one before is kept in ${previousDataDir}.`,
-              `To go back to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${ofWorkspace(activeDataDir)}\`, give ${activeDataDir} another name, and the one before this name.`,
+              `To go back to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${ofWorkspace(activeDataDir)}\`, give ${activeDataDir} another name, and then rename the kept folder to ${activeDataDir}.`,
             ]
           : []),
       ].join('\n'),

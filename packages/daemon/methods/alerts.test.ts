@@ -127,7 +127,7 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
   await nextRound(world);
   expect(taken).toHaveLength(2);
   expect(taken[1]!.data).toMatchObject({ opened: [{ kind: 'site_down' }], empty: false });
-  expect(taken[1]!.text).toMatch(/^Morning digest\n1 opened/);
+  expect(taken[1]!.text).toMatch(/^Morning digest\nSince .*, 1 alert opened/);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSameName, namedIn, nameFinder } from './business-names.ts';
+import { namedIn, nameFinder, titleTest } from './business-names.ts';
 
 test.each([
   [
@@ -41,6 +41,6 @@ test.each([
 
 test('only a whole title is a name', () => {
   const titles = ['SALT AND VINE PTY LTD', 'Saltandvine', 'Salt & Vine Mornington', 'Salt', ''];
-  expect(titles.filter((title) => isSameName('Salt & Vine', title))).toEqual(titles.slice(0, 2));
-  expect(isSameName('', '')).toBe(false);
+  expect(titles.filter(titleTest('Salt & Vine'))).toEqual(titles.slice(0, 2));
+  expect(titleTest('')('')).toBe(false);
 });

@@ -36,10 +36,10 @@ export function namedIn(text: string): (name: string) => boolean {
   };
 }
 
-/** Whether a title is a business's name, and nothing more. */
-export function isSameName(name: string, title: string): boolean {
-  const sought = wordsOfName(name);
-  return sought !== '' && new RegExp(`^${spelt(sought)}$`, 'i').test(wordsOfName(title));
+/** Tells whether a title is a business's name, and nothing more. */
+export function titleTest(name: string): (title: string) => boolean {
+  const whole = new RegExp(`^${spelt(wordsOfName(name))}$`, 'i');
+  return (title) => title !== '' && whole.test(wordsOfName(title));
 }
 
 /** Empty for a name of which nothing is left to look for. */

@@ -1,6 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { isSameName } from '#gsc-segments/business-names.ts';
+import { titleTest } from '#gsc-segments/business-names.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { sum } from '#shared/sum.ts';
 import { ownAddresses } from '../sites/own-hosts.ts';
@@ -36,8 +36,9 @@ export function rankHistory(
     grids.flatMap(({ pins }) => pins.flatMap(({ matchedCid }) => matchedCid ?? [])),
   );
   const isOwnAddress = ownAddresses(workspace, site);
+  const isOwnName = titleTest(site.name);
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
-    isOwnAddress(domain) || (cid && ownListings.has(cid)) || isSameName(site.name, title ?? '');
+    isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');
   const leaders = grids
     .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
     .filter((rival) => !isOwn(rival) && rivalKey(rival));

@@ -1,6 +1,6 @@
 import { getSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
-import { isSameName } from '#gsc-segments/business-names.ts';
+import { titleTest } from '#gsc-segments/business-names.ts';
 import { pinKey } from '../../local-maps/grid-layout.ts';
 import { type RivalRanks, rivalKey, saveRivalRanks } from '../../local-maps/rival-ranks.ts';
 import { LAST_RANK } from '../../local-maps/stored-grids.ts';
@@ -73,11 +73,12 @@ function ownListing(
   { site, context: { targetCid, targetPlaceId, targetName } }: BoughtResult<PinContext>,
   isOwn: ReturnType<typeof linksTo>,
 ): ResultItem | undefined {
+  const isOwnName = titleTest(targetName ?? site.name);
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
     // Many a listing leads to no web site, or to a page on Facebook.
-    items.find(({ title }) => isSameName(targetName ?? site.name, title ?? ''))
+    items.find(({ title }) => isOwnName(title ?? ''))
   );
 }

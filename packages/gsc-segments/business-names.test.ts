@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { namedIn, nameFinder, titleTest } from './business-names.ts';
 
 test.each([
@@ -43,4 +44,11 @@ test('only a whole title is a name', () => {
   const titles = ['SALT AND VINE PTY LTD', 'Saltandvine', 'Salt & Vine Mornington', 'Salt', ''];
   expect(titles.filter(titleTest('Salt & Vine'))).toEqual(titles.slice(0, 2));
   expect(titleTest('')('')).toBe(false);
+});
+
+test('no name takes for ever on any text', async () => {
+  const names = ['nn & '.repeat(24), 'and'.repeat(40), 'n'.repeat(119)];
+  const texts = ['n ', 'and ', 'n and '].map((piece) => piece.repeat(10_000));
+  const read = () => texts.flatMap((text) => names.filter(namedIn(text)));
+  expect(await processorTime(read)).toBeLessThan(2000);
 });

@@ -38,7 +38,7 @@ export function namedIn(text: string): (name: string) => boolean {
 
 /** Tells whether a title is a business's name, and nothing more. */
 export function titleTest(name: string): (title: string) => boolean {
-  const whole = new RegExp(`^${spelt(wordsOfName(name))}$`, 'i');
+  const whole = new RegExp(`^(?:${spelt(wordsOfName(name))})$`, 'i');
   return (title) => title !== '' && whole.test(wordsOfName(title));
 }
 
@@ -61,11 +61,14 @@ function plainWords(text: string): string {
     .replaceAll(/[^\p{L}\p{N}\n]+/gu, ' ');
 }
 
+/** Each letter can be read in one way only, or some names would take for ever on some texts. */
 function spelt(words: string): string {
-  const letters = [...words.replaceAll(AND, '&').replaceAll(/\s/g, '')];
+  if (/\s/.test(words)) {
+    const ways = ['and', 'n', ''].map((and) => words.replaceAll(AND, and).replaceAll(/\s/g, ''));
+    return [...new Set(ways)].map((letters) => [...letters].join(' ?')).join('|');
+  }
   // Who writes a name in one, as domains are, may leave out "and" too.
-  const gap = /\s/.test(words) ? ' ?' : '(?: (?:and )?)?';
-  return letters.map((letter) => (letter === '&' ? '(?:and|n)?' : letter)).join(gap);
+  return words.replaceAll(/(?<=.)(?=(and)?.)/giu, (_, and) => (and ? ' ?' : '(?: (?:and )?)?'));
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

@@ -64,7 +64,7 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await page.evaluate("location.hash = '#/settings/data'");
   await page.getByText('Backup verified cleanly').waitFor({ state: 'detached' });
 
-  await page.getByLabel('Legacy SEO Root Directory').fill(sample);
+  await page.getByLabel('Legacy SEO Root Directory').fill(`"${sample}"`);
   const run = page.getByRole('button', { name: 'Run the import' });
   expect(await run.isDisabled()).toBe(true);
   await page.getByRole('button', { name: 'Preview the import' }).click();

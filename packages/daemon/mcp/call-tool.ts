@@ -10,6 +10,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { pageMeant } from '#shared/page-address.ts';
 import { plainIssue } from '#shared/plain-issue.ts';
 import { recordCall } from '../activity/record-call.ts';
 import type { AgentCaller } from '../caller.ts';
@@ -91,7 +92,7 @@ function refuseUnknown(name: string, ask: Ask): Promise<unknown> {
   throw new AppError('not_found', `There is no tool named "${name.slice(0, 64)}".`);
 }
 
-/** The arguments as the methods know them, once they are of the shape that the agent was told. */
+/** The arguments as the methods know them. A refusal of them is kept among the agent's calls too. */
 function checkedInput(
   service: ServiceContext,
   caller: AgentCaller,
@@ -99,28 +100,35 @@ function checkedInput(
   tool: AgentTool,
   args: Fields,
 ): Fields {
+  try {
+    return methodsInput(service.stores.workspace, name, tool, args);
+  } catch (error) {
+    recordCall(service, { method: methodOf(name), input: args, caller, milliseconds: 0 }, { error });
+    throw error;
+  }
+}
+
+/** Agents name sites and pages as people do. Methods know sites by their ids, and pages by their paths. */
+function methodsInput(workspace: WorkspaceStore, name: string, tool: AgentTool, args: Fields): Fields {
   const fields = toolFields(tool);
   const shape = Object.fromEntries([...fields].map(([field, { schema }]) => [field, schema]));
   // A method refuses by itself, and in better words, what only the owner may send.
   const sent = 'takes' in tool ? args : withoutOwnerFields(args);
   const { error } = z.strictObject(shape).safeParse(sent, { error: plainIssue });
-  const { workspace } = service.stores;
-  const refusal = error
-    ? inputRefused(name, error, takes(name, [...fields.keys()]))
-    : unknownSite(workspace, args);
-  if (refusal) {
-    const method = methodOf(name);
-    recordCall(service, { method, input: args, caller, milliseconds: 0 }, { error: refusal });
-    throw refusal;
-  }
+  if (error) throw inputRefused(name, error, takes(name, [...fields.keys()]));
+
+  const uidOf = (site: unknown) => siteNamed(workspace, site as string).site_uid;
+  const pathOf = (page: unknown) => pathNamed(siteNamed(workspace, args.site as string), page as string);
+  const known: Record<string, (value: unknown) => unknown> = {
+    site: uidOf,
+    sites: (sites) => (sites as unknown[]).map(uidOf),
+    path: pathOf,
+    exactPaths: (pages) => (pages as unknown[]).map(pathOf),
+  };
   return Object.fromEntries(
-    Object.entries(args).map(([name, value]) => [
-      fields.get(name)?.field ?? name,
-      name === 'site'
-        ? siteNamed(workspace, value as string)!.site_uid
-        : name === 'sites'
-          ? (value as string[]).map((site) => siteNamed(workspace, site)!.site_uid)
-          : value,
+    Object.entries(args).map(([field, value]) => [
+      fields.get(field)?.field ?? field,
+      known[field]?.(value) ?? value,
     ]),
   );
 }
@@ -137,20 +145,26 @@ function methodOf(tool: string): DaemonMethod {
   return Object.entries(DAEMON_METHODS).find(([, { tools }]) => tools.includes(tool))![0] as DaemonMethod;
 }
 
-function unknownSite(workspace: WorkspaceStore, { site, sites = [] }: Fields): AppError | null {
-  const named = [...(site === undefined ? [] : [site]), ...(sites as unknown[])] as string[];
-  const unknown = named.find((name) => !siteNamed(workspace, name));
-  if (unknown === undefined) return null;
-  return new AppError(
+function siteNamed(workspace: WorkspaceStore, name: string): SiteRow {
+  const site = getSite(workspace, name) ?? getSiteBySlug(workspace, name) ?? getSiteByDomain(workspace, name);
+  if (site) return site;
+  throw new AppError(
     'not_found',
     'There is no such site.',
-    { site: unknown },
+    { site: name },
     'Look up its slug by its name with sites_find.',
   );
 }
 
-function siteNamed(workspace: WorkspaceStore, name: string): SiteRow | null {
-  return getSite(workspace, name) ?? getSiteBySlug(workspace, name) ?? getSiteByDomain(workspace, name);
+function pathNamed(site: SiteRow, typed: string): string {
+  const page = pageMeant(site, typed);
+  if (page?.startsWith('/')) return page;
+  throw new AppError(
+    'invalid_input',
+    `“${cutText(typed, 80)}” is no page of ${site.domain}.`,
+    { page: typed },
+    'Give its path, such as "/services".',
+  );
 }
 
 function result(answer: unknown, shorten = (text: string) => text): CallToolResult {

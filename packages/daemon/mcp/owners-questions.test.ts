@@ -84,3 +84,28 @@ test('what may be chance is told in the weekly review, and drafts no Work Order'
     await drafted('many', (date) => (date < '2026-11-14' ? 100 : date < '2026-11-28' ? 40 : 10)),
   ).toEqual(['/prices', ['https://many.example/prices']]);
 });
+
+test('a page is understood as people name it', async () => {
+  const world = await startWorld();
+  searchedSite(world.service.context.stores, 'shop', {
+    last: '2026-12-04',
+    count: 60,
+    day: (date) => ({ clicks: 9, pages: { '/hot-water': date < '2026-11-07' ? 9 : 2 } }),
+  });
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  for (const page of [
+    'hot-water',
+    '/hot-water',
+    'shop.example/hot-water',
+    'https://www.shop.example/hot-water',
+  ]) {
+    const watched = await use('opportunity_watch', { site: 'shop', path: page });
+    expect(watched.answer.review).toMatchObject({ path: '/hot-water', longer: { postClicks: 56 } });
+    const { pages } = (await use('investigate_search', { site: 'shop', exactPaths: [page] })).answer;
+    expect(pages).toMatchObject([{ key: 'https://shop.example/hot-water', current: { clicks: 56 } }]);
+  }
+  expect(await use('opportunity_watch', { site: 'shop', path: 'https://other.example/' })).toMatchObject({
+    isError: true,
+    answer: { message: '“https://other.example/” is no page of shop.example.' },
+  });
+});

@@ -47,6 +47,13 @@ function described(field: string, schema: z.ZodType): z.ZodType {
       return schema.describe("The site's slug, domain or id.");
     case 'siteUids':
       return schema.describe("The sites' slugs, domains or ids.");
+    case 'exactPaths':
+      return z
+        .array(z.string().max(2_048))
+        .min(1)
+        .max(5)
+        .exactOptional()
+        .describe('Pages to follow, such as "/services", in place of those that lost most.');
     case 'idempotencyKey':
       return schema.describe('A key of your own, to retry with for 24 hours without acting twice.');
     case 'dryRun':

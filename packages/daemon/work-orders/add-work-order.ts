@@ -6,6 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { pageMeant } from '#shared/page-address.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
@@ -46,7 +47,11 @@ export function addWorkOrder(
   }
   const targets = input.targetUrls.map((target) => requirePage(site, target, 'targetUrls'));
   const targetUrls = [...new Set(targets)];
-  const { investigation, kind } = input;
+  const { kind } = input;
+  const investigation = input.investigation && {
+    ...input.investigation,
+    path: pageMeant(site, input.investigation.path) ?? input.investigation.path,
+  };
   if (investigation) assertAbout(investigation.path, targetUrls, site);
   const playbookSlug = input.playbookSlug?.trim() || DEFAULT_PLAYBOOKS[kind];
   requirePlaybook(playbookSlug);

@@ -3,7 +3,7 @@ import type { HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
 import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { madeTool } from '../agent-tool.ts';
-import { siteInbox } from './site-inbox.ts';
+import { openEntries, urgentOf } from './open-entries.ts';
 
 interface Hypothesis {
   mayBe: string;
@@ -42,8 +42,8 @@ export const explainChange = madeTool({
     'Why clicks or visits changed: what moved between two periods of a site, apart from what may have caused it, with a test for each possible cause, and what is urgent there now.',
   takes: siteHistoryInput,
   async answer(input, ask) {
-    const [{ urgent }, history] = await Promise.all([
-      siteInbox(input.siteUid, ask),
+    const [entries, history] = await Promise.all([
+      openEntries([input.siteUid], ask),
       ask('site.history', input),
     ]);
     const { previous, current, pages, queries, days, filterScope } = history;
@@ -51,7 +51,7 @@ export const explainChange = madeTool({
     return {
       days,
       filterScope,
-      urgent,
+      urgent: urgentOf(entries),
       previous: { startDate: previous.startDate, endDate: previous.endDate },
       current: { startDate: current.startDate, endDate: current.endDate },
       observations: { state, headline, findings, pages, queries, events: context },

@@ -25,8 +25,9 @@ const RULES = {
 
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
-/** How addresses of a list's further pages end: "/blog/page/2/" and "/blog/?paged=2". */
-const LATER_PAGE = /(?<=\/)page\/\d+\/?$|[?&][\w-]*(page|paged|offset)[\w-]*=\d+.*$/i;
+/** How addresses of a list's further pages end: "/blog/page/2/", "/blog/2" and "/blog/?paged=2", but not "/?page_id=2". */
+const LATER_PAGE =
+  /(?<=\/)(p(age)?[-/]?\d+|\d{1,2})\/?$|\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(
@@ -77,8 +78,8 @@ function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): Findin
   const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
   const spellings = Map.groupBy(sharing, (page) =>
     ownAddress(page)
-      .replace(/(?<=\/)(index|default)\.\w+$/i, '')
       .replace(LATER_PAGE, '')
+      .replace(/(?<=\/)(index|default)\.\w+$/i, '')
       .replace(/\/$/, ''),
   );
   if (spellings.size === 1) return [];
@@ -162,7 +163,8 @@ function note(links: Map<number, string[]>, { url, linkedFrom }: KnownAddress): 
 }
 
 function named([first, ...others]: readonly string[]): string {
-  const path = cutText(parsePageUrl(first)?.path ?? first!, LONGEST_QUOTE);
+  const page = parsePageUrl(first);
+  const path = cutText(page ? page.path + page.search : first!, LONGEST_QUOTE);
   return others.length === 0 ? path : `${path} and ${formatInt(others.length)} more`;
 }
 

@@ -17,12 +17,19 @@ const LOOK_MS = 50;
 const QUIET_LOOKS = 6;
 const MOST_REQUESTS = 150;
 const MOST_HTML = 2_000_000;
-/** A notice about cookies lies over the page, or is named as one, and is no part of what the page says. */
+/**
+ * A notice about cookies is no part of what the page says. It lies over the page, is a dialogue or is named for cookies.
+ * A whole page can be any of these as well, and its last line leads to its cookie policy: a notice names them all along.
+ */
 const WITHOUT_NOTICES = `
   for (const part of document.querySelectorAll('body *')) {
-    const name = part.id + ' ' + part.getAttribute('class');
-    const isOver = getComputedStyle(part).position === 'fixed' || /cookie|consent|gdpr/i.test(name);
-    if (isOver && /cookie/i.test(part.textContent) && !part.querySelector('h1, main')) part.remove();
+    const isBeside =
+      /cookie|consent|gdpr/i.test(part.id + ' ' + part.getAttribute('class')) ||
+      part.matches('[role$=dialog]') ||
+      getComputedStyle(part).position === 'fixed';
+    if (!isBeside || part.querySelector('h1, main')) continue;
+    const mentions = part.textContent.split(/cookie/i).length - 1;
+    if (part.textContent.length < 900 * mentions) part.remove();
   }`;
 /** Headers that matter to what a page may do. */
 const KEPT_HEADERS = ['content-type', 'content-security-policy'];

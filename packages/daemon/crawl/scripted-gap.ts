@@ -25,7 +25,7 @@ export function scriptedGap(served: PageContent, shown: PageContent): ScriptedGa
   }
   const isGreat = scripted >= MIN_WORDS && scripted >= words.length * MIN_SHARE;
   const changed = (['title', 'canonical'] as const).filter(
-    (field) => shown[field] !== null && shown[field] !== served[field],
+    (field) => served[field] !== null && shown[field] !== null && shown[field] !== served[field],
   );
   if (!isGreat && changed.length === 0) return null;
   return { words: isGreat ? { scripted, shown: words.length } : null, changed };

@@ -189,7 +189,7 @@ test.each<[string, Pages | null, robots: () => Response, result: object, told: R
 test('a crawl finds nothing wrong with what is usual on well-kept sites', async () => {
   const world = await startWorld({ dueTasks: [] });
   let isBusy = true;
-  const cookies = `<div class=\\"cky-consent-container\\"><p>We use cookies. ${WORDS}</p></div>`;
+  const cookies = `<div role=\\"dialog\\"><p>We use cookies. ${WORDS}</p></div>`;
   const siteUid = siteWith(world, {
     '/': page(
       'Home',
@@ -201,9 +201,10 @@ test('a crawl finds nothing wrong with what is usual on well-kept sites', async 
         headers: { 'content-type': 'text/javascript' },
       }),
     '/thanks': '<meta name="robots" content="noindex">Thanks',
-    '/blog/': page('News', links('/blog/page/2/', '/blog/?paged=3')),
+    '/blog/': page('News', links('/blog/page/2/', '/blog/3', '/blog/index.php?cat=all&page=4')),
     '/blog/page/2/': page('News', ''),
-    '/blog/?paged=3': page('News', ''),
+    '/blog/3': page('News', ''),
+    '/blog/index.php?cat=all&page=4': page('News', ''),
     '/busy': () => {
       const answer = isBusy
         ? new Response('', { status: 503 })
@@ -215,7 +216,34 @@ test('a crawl finds nothing wrong with what is usual on well-kept sites', async 
   const { result } = await world.call('crawl.run', { siteUid, async: false });
   const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
   expect(found.map(({ title, page_url }) => `${title}: ${page_url}`)).toEqual([]);
-  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 6 });
+  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 7 });
+});
+
+test('a crawl still tells of faults that look like what is usual', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const whole = `<div style=\\"position: fixed\\"><p>${WORDS} ${WORDS}</p><a href=\\"/cookies\\">Cookie policy</a></div>`;
+  const siteUid = siteWith(world, {
+    '/': page(
+      'Home',
+      `${links('/?page_id=2', '/?page_id=3', '/suspended/')}<script src="/whole.js"></script>`,
+    ),
+    '/whole.js': () =>
+      new Response(`document.body.insertAdjacentHTML('beforeend', "${whole}")`, {
+        headers: { 'content-type': 'text/javascript' },
+      }),
+    '/?page_id=2': page('Ceilings', ''),
+    '/?page_id=3': page('Ceilings', ''),
+    '/suspended/': page('Suspended ceilings', links('/gone')),
+    '/cookies': page('Cookies', ''),
+  });
+  await world.call('crawl.run', { siteUid, async: false });
+  const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
+  expect(found.map(({ detail }) => detail).sort()).toEqual([
+    expect.stringContaining('words are missing from its HTML'),
+    'It links to /gone.',
+    '“Ceilings” is also the title of /?page_id=2.',
+    '“Ceilings” is also the title of /?page_id=3.',
+  ]);
 });
 
 test('a crawl leaves alone what an earlier one found on pages that it didn’t see', async () => {
@@ -286,14 +314,14 @@ test('a folder and its index file are one page, which shares its title only with
     '/': home,
     '/index.html': home,
     '/Default.aspx': home,
-    '/blog/': page('Blog', links('/blog/index.php', '/blog/index.php?page=2')),
+    '/blog/': page('Blog', links('/blog/index.php', '/blog/index.php?topic=2')),
     '/blog/index.php': blog,
-    '/blog/index.php?page=2': blog,
+    '/blog/index.php?topic=2': blog,
   });
   await world.call('crawl.run', { siteUid, async: false });
   const found = listCrawlFindings(world.service.context.stores.workspace, siteUid, { findingKind: 'crawl' });
   expect(found.map(({ page_url, detail }) => `${new URL(page_url).pathname}: ${detail}`).sort()).toEqual([
-    '/blog/: “Blog” is also the title of /blog/index.php.',
+    '/blog/: “Blog” is also the title of /blog/index.php?topic=2.',
     '/blog/index.php: “Blog” is also the title of /blog.',
   ]);
 });

@@ -6,7 +6,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { isPage, isSuspended, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
+import { isHostsNotice, isPage, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
@@ -35,8 +35,12 @@ const NOWHERE = ['dns_failure', 'blocked_by_guard'];
 const NOT_SECURE = ['connection_failure', 'tls_failure'];
 
 const NOTHING_SEEN = {
-  ...{ httpStatus: null, title: null, mayBeTitled: true },
-  ...{ h1: null, hasText: false, isUnlisted: false },
+  httpStatus: null,
+  title: null,
+  mayBeTitled: true,
+  h1: null,
+  hasText: false,
+  isUnlisted: false,
 };
 const KEPT_OUT = {
   reason: 'robots_disallow',
@@ -95,9 +99,13 @@ async function readAt(
 }
 
 /** People who open the page may never see what a program is told. */
-function refusalIn({ status, url }: HttpAnswer): HomePage['problem'] {
-  if (isSuspended(url)) {
-    return { reason: 'suspended', text: "The site leads to its host's page for sites that were suspended." };
+function refusalIn(answer: HttpAnswer): HomePage['problem'] {
+  const { status } = answer;
+  if (isHostsNotice(answer)) {
+    return {
+      reason: 'suspended',
+      text: 'The site shows a notice of its host instead of its own pages: it may be suspended.',
+    };
   }
   if (!TURNED_AWAY.includes(status)) return null;
   return {
@@ -110,7 +118,7 @@ function refusalIn({ status, url }: HttpAnswer): HomePage['problem'] {
 function whatItSays(answer: HttpAnswer) {
   const { status: httpStatus, headers, url } = answer;
   // Nothing that its host says is about the business.
-  if (isSuspended(url)) return NOTHING_SEEN;
+  if (isHostsNotice(answer)) return NOTHING_SEEN;
   if (!isPage(answer)) return { ...NOTHING_SEEN, httpStatus };
   const html = answerText(answer);
   const content = readContent(html, url);

@@ -233,9 +233,25 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     { '/cgi-sys/suspendedpage.cgi': () => html('<title>Account Suspended</title>') },
     [
       'failed',
-      "stopped: shop.example leads to its host's page for sites that were suspended.",
+      'stopped: shop.example shows a notice of its host instead of its own pages: it may be suspended.',
       'unknown: It has not been looked at yet.',
     ],
+  ],
+  [
+    'a suspended site whose address stays',
+    () => html('<title>This Account has been suspended.</title>'),
+    {},
+    [
+      'failed',
+      'stopped: shop.example shows a notice of its host instead of its own pages: it may be suspended.',
+      'unknown: It has not been looked at yet.',
+    ],
+  ],
+  [
+    'a business that sells suspended ceilings',
+    () => redirect('/suspended/'),
+    { '/suspended/': () => html('<title>Suspended ceilings</title>') },
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
   ],
   [
     'redirects in a circle',

@@ -1,5 +1,5 @@
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import type { HttpAnswer, HttpClient } from '../http/http-client.ts';
+import { answerText, type HttpAnswer, type HttpClient } from '../http/http-client.ts';
 import type { CrawlerRules } from './crawler-rules.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -25,14 +25,19 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
 export const TURNED_AWAY: readonly number[] = [202, 401, 403, 429];
 
 /** Whether an answer is a page of the site, and neither an error, a file nor its host's. */
-export function isPage({ status, headers, url }: HttpAnswer): boolean {
+export function isPage(answer: HttpAnswer): boolean {
+  const { status, headers } = answer;
   const isFound = status >= 200 && status < 300 && !TURNED_AWAY.includes(status);
-  return isFound && !isSuspended(url) && /html|^$/i.test(headers.get('content-type') ?? '');
+  return isFound && /html|^$/i.test(headers.get('content-type') ?? '') && !isHostsNotice(answer);
 }
 
-/** Whether an address is where hosts lead the visitors of a site that they have suspended. */
-export function isSuspended(address: string): boolean {
-  return /\/cgi-sys\/|\/(account)?-?suspended-?(page)?(\.\w+)?\/?$/i.test(URL.parse(address)?.pathname ?? '');
+/** As a whole, since a business may sell suspended ceilings. */
+const SUSPENDED =
+  /<title[^>]*>\s*((this|your|the) )?(account|(web ?)?site|domain|(web ?)?hosting|service)( account)?( has been| is| was)?( temporarily)? suspended[.!]?\s*([-–|][^<]*)?</i;
+
+/** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
+export function isHostsNotice(answer: HttpAnswer): boolean {
+  return URL.parse(answer.url)?.pathname.startsWith('/cgi-sys/') || SUSPENDED.test(answerText(answer));
 }
 
 /**

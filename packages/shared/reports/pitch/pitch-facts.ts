@@ -67,7 +67,14 @@ export function isInAnswers({ answers: { present, cited } }: PitchFacts): boolea
 
 /** Whether there is anything to tell at all. */
 export function isWorthSending({ page, mayGoogleRead, phone, map, searches }: PitchFacts): boolean {
-  return Boolean(page || phone || map) || mayGoogleRead === false || searches.length > 0;
+  return Boolean(phone || map) || mayGoogleRead === false || searches.length > 0 || saysAnything(page);
+}
+
+/** A page that only scripts fill says nothing by itself. */
+function saysAnything(page: PitchedPage | null): boolean {
+  if (!page) return false;
+  const { httpStatus, title, h1, isSecure, isUnlisted } = page;
+  return title !== undefined || h1 !== undefined || httpStatus >= 400 || !isSecure || isUnlisted;
 }
 
 export function top3Of({ ranks }: PitchedMap): number {

@@ -24,6 +24,7 @@ test('what fails to load on a page is named, short and without what may be secre
       url: HOME,
       siteUrl: HOME,
       mayBeHidden: false,
+      mayLeadOn: false,
     });
     found.push(checks.find(({ name }) => name === 'deadAssetsOk')?.detail);
   }
@@ -34,4 +35,32 @@ test('what fails to load on a page is named, short and without what may be secre
     `1 of 1 failed: …e${'ep/de'.repeat(7)}ep/%C3%A4%20%22b%22.png (HTTP 404)`,
     '5 of 5 failed: /gone/1 (HTTP 404), /gone/2 (HTTP 404), /gone/3 (HTTP 404), 2 more',
   ]);
+});
+
+test('a page may give way to another of its site where the order is about that, though not to the home page', async () => {
+  const { internet, service } = await startWorld({ dueTasks: [] });
+  const to: Record<string, string> = {
+    '/same': 'https://www.tidewell.example/same/',
+    '/drains-2': '/drains',
+    '/home': '/?from=home',
+    '/away': 'https://other.example/drains',
+  };
+  internet.host('tidewell.example', ({ url }) => {
+    const location = to[new URL(url).pathname];
+    return new Response('', location ? { status: 301, headers: { location } } : {});
+  });
+  for (const host of ['www.tidewell.example', 'other.example']) internet.host(host, () => new Response(''));
+  const passes = async (path: string, mayLeadOn: boolean) => {
+    const page = { url: `https://tidewell.example${path}`, siteUrl: HOME, mayBeHidden: false, mayLeadOn };
+    const { checks } = await checkLivePage(service.context, page);
+    return checks.find(({ name }) => name === 'finalUrl')!.passed;
+  };
+  for (const [path, isStrictlyRight, isRight] of [
+    ['/same', true, true],
+    ['/drains-2', false, true],
+    ['/home', false, false],
+    ['/away', false, false],
+  ] as const) {
+    expect([await passes(path, false), await passes(path, true)], path).toEqual([isStrictlyRight, isRight]);
+  }
 });

@@ -33,6 +33,8 @@ export interface LiveCheck {
   expectedCanonical?: string | undefined;
   /** It may ask search engines to leave it out, as previews do. */
   mayBeHidden: boolean;
+  /** It may have given way to another page of its site, other than the home page. */
+  mayLeadOn: boolean;
   /** Which addresses may be asked for the page and what it shows. All when left out. */
   mayAsk?: ((address: string) => boolean) | undefined;
 }
@@ -54,7 +56,7 @@ const ASSET_TIMEOUT_MS = 5_000;
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
   { http, storeWork }: ServiceContext,
-  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayAsk }: LiveCheck,
+  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayAsk }: LiveCheck,
   signal?: AbortSignal,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
@@ -84,11 +86,12 @@ export async function checkLivePage(
   const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
   // An error page mostly asks to be left out, and says nothing of the page in whose place it came.
   const noIndex = answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
+  const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
     check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
-    check('finalUrl', isSamePage(url, answer.url), answer.url),
+    check('finalUrl', isSamePage(url, answer.url) || (mayLeadOn && gaveWay), answer.url),
     check('h1Present', h1 !== null, h1 ?? 'No main heading'),
     check('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),
     check('ctaPresent', hasCta, hasCta ? 'Found' : 'Nothing to call, write to, fill in or order by'),
@@ -227,6 +230,10 @@ function isSamePage(asked: string, found: string): boolean {
 
 function isOwn(address: string, others: string[]): boolean {
   return others.some((other) => hostOf(other) === hostOf(address));
+}
+
+function pathOf(address: string): string | undefined {
+  return parsePageUrl(address)?.path;
 }
 
 function hostOf(address: string): string {

@@ -25,8 +25,12 @@ import { targetAddress, targetFreezes } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
 
-/** What an order asks for when nobody said what it takes for its pages to be right. */
+/**
+ * What an order asks for when nobody said what it takes for its pages to be right. Of the first two, the one is for pages
+ * that become one, the other for all else.
+ */
 export const USUAL_CHECKS = [
+  'Every target page answers with HTTP 200, or leads to the page that took its place.',
   'Every target page answers with HTTP 200 at its own address.',
   'Every target page has one main heading, a canonical address and valid structured data.',
   'Every business fact on the pages matches a verified fact.',
@@ -73,7 +77,9 @@ export function addWorkOrder(
     })),
     briefMd: briefWith(input),
     factsSnapshot: factsForClaims(workspace, site.site_uid, caller),
-    acceptanceChecks: input.acceptanceChecks?.map(asItReads) ?? USUAL_CHECKS,
+    acceptanceChecks:
+      input.acceptanceChecks?.map(asItReads) ??
+      USUAL_CHECKS.toSpliced(kind === 'consolidation_redirect' ? 1 : 0, 1),
     priorityScore: input.priorityScore,
     status: heldByFreeze ? 'held_freeze' : 'ready',
     scopeJson: scopeJson(input.scope),

@@ -112,6 +112,7 @@ async function examine(
     siteUrl: site.url,
     // Some hand in the live page itself.
     mayBeHidden: !isTarget(site, order, canaryUrl) || mayStayHidden(workspace, order, canaryUrl),
+    mayLeadOn: order.kind === 'consolidation_redirect',
     mayAsk,
   };
   const seen = preview && (await checkLivePage(service, preview, signal));

@@ -59,6 +59,7 @@ export async function verifyPage(
     expectedH1,
     expectedCanonical,
     mayBeHidden,
+    mayLeadOn: asked?.kind === 'consolidation_redirect',
   });
 
   return joinWrites(workspace.db, () => {

@@ -105,6 +105,18 @@ test('a failure stands beside the earlier answer, until the next good one', asyn
   expect(asked).toEqual([]);
 });
 
+test('what was told during a read is not replaced by its answer, which may be from before', async () => {
+  const answers: ((data: string) => void)[] = [];
+  standInBridge(() => new Promise((resolve) => answers.push(resolve)));
+  const query = openQuery('told');
+  query.show('new' as never);
+  answers[0]!('old');
+  await expect.poll(() => answers).toHaveLength(2);
+  expect(query.getState()).toMatchObject({ data: 'new', loading: true });
+  answers[1]!('newest');
+  expect(await settled(query)).toMatchObject({ data: 'newest' });
+});
+
 test('refreshes during a read make one more, and a late answer does not replace a newer one', async () => {
   const answers: ((data: string) => void)[] = [];
   standInBridge(() => new Promise((resolve) => answers.push(resolve)));

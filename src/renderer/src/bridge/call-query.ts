@@ -72,6 +72,8 @@ export class CallQuery<Name extends BridgeCall> {
   /** Shows at once what another call has answered of the same. */
   readonly show = (data: BridgeResult<Name>) => {
     this.#change({ ...this.#answered(data), loading: this.#isRunning });
+    // What is being read may be from before.
+    if (this.#isRunning) this.reload();
   };
 
   /** Reads again after a change, and after the read that is under way: once for all that is told of it. */

@@ -42,7 +42,7 @@ export function InvestigationLens({ siteUid }: LensProps) {
         key={[report.property, report.days, report.dataThrough, opportunityUrl, focusNonce].join(' ')}
         report={report}
         initialUrl={opportunityUrl}
-        onDraft={loading || stale ? null : draftWorkOrder}
+        onDraft={stale ? null : draftWorkOrder}
       />
     );
   }

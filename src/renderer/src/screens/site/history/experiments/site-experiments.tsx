@@ -68,7 +68,8 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
   const { confirm, dialog } = useConfirm();
   const selected = data?.selected ?? null;
   const item = releaseId === undefined || selected?.releaseId === releaseId ? selected : null;
-  const isBusy = loading || stale || error !== undefined || act.isBusy;
+  // Not while it is read again, or a click would be lost: the service refuses what was changed since.
+  const isBusy = stale || error !== undefined || act.isBusy;
 
   function clearNotices() {
     notices.clear('notice');

@@ -27,7 +27,7 @@ const NOT_SHOWN = 'Could not show the latest weekly report in its folder.';
 
 /** Whether the service makes a report every Monday, and how the last one went. */
 export function WeeklySchedule({ siteUid }: { siteUid: string }) {
-  const { data, error, loading, stale, reload } = useCall(
+  const { data, error, loading, stale, reload, show } = useCall(
     'site.weeklyDigest',
     { siteUid },
     { siteUid, invalidateDomains: ['timeline', 'sites'] },
@@ -47,13 +47,13 @@ export function WeeklySchedule({ siteUid }: { siteUid: string }) {
     );
   }
   const { enabled, status, nextDue, lastGenerated, endDate, canReveal, message } = data;
-  const isHeld = act.isBusy || loading || stale;
+  const isHeld = act.isBusy || stale;
   const isLate = status === 'waiting' || status === 'failed';
 
   const change = () =>
     act.run(async () => {
       const answer = await invoke('site.setWeeklyDigest', { siteUid, enabled: !enabled }).catch(() => null);
-      if (answer?.siteUid === siteUid && answer.enabled !== enabled) return;
+      if (answer?.siteUid === siteUid && answer.enabled !== enabled) return show(answer);
       reload();
       throw new Error(NOT_CHANGED);
     });

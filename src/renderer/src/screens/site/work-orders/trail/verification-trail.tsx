@@ -60,7 +60,7 @@ export function VerificationTrail({ siteUid, selectedId, onSelect, onOpenOrder }
           key={[active.id, active.mergeCommit, active.release?.id, active.release?.date].join(' ')}
           order={active}
           siteUid={siteUid}
-          disabled={query.loading || query.stale || query.error !== undefined}
+          disabled={query.stale || query.error !== undefined}
           onOpenOrder={onOpenOrder}
         />
       ) : query.loading ? (

@@ -30,11 +30,7 @@ export function usePublishing({ siteUid, month, branding, targetId }: Publishing
     lastExport.sha256 === digest;
   const freshExport = isFresh ? lastExport : null;
   const canCheck =
-    savedBrand(siteUid, branding) !== null &&
-    !branding.loading &&
-    !branding.stale &&
-    month !== '' &&
-    targetId !== null;
+    savedBrand(siteUid, branding) !== null && !branding.stale && month !== '' && targetId !== null;
   const isChecked =
     canCheck && publishCheck?.targetId === targetId && publishCheck.exportId === freshExport?.exportId;
 

@@ -7,6 +7,13 @@ test.each([
   [['src/content/'], ['src/content/a/b.md', 'src/content'], ['src/contents/a.md', 'src/a.md']],
   [['src/content'], ['src/content/a.md'], ['src/content.md']],
   [['./'], ['a.md', 'src/a.md'], []],
+  [['.'], ['a.md', '.github/a.yml'], []],
+  [
+    ['.\\src\\pages\\*.md', 'src/./b'],
+    ['src/pages/a.md', 'src/b/c'],
+    ['src/pages/a/b.md', 'src/a.md'],
+  ],
+  [['../src'], [], ['src/a.md']],
   [['src/*.md'], ['src/a.md', 'src/.b.md'], ['src/a/b.md', 'src/a.mdx']],
   [['src/pages/**'], ['src/pages/a.astro', 'src/pages/a/b/c.astro'], ['src/page/a.astro']],
   [['src/**/*-menu*/**'], ['src/a/my-menu-2/b/c.md', 'src/a-menu/*.md'], ['src/menu/a.md', 'src/a-menu']],

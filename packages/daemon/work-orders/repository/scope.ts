@@ -44,10 +44,12 @@ interface Pattern {
 
 /**
  * "*" matches within one folder and "**" any number of folders. Everything else stands for itself: sites have files
- * such as "[slug].astro", in which other tools see patterns. A folder stands for all that is in it.
+ * such as "[slug].astro", in which other tools see patterns. A folder stands for all that is in it. On Windows people write
+ * paths with backslashes.
  */
 function patternOf(glob: string): Pattern {
-  const path = glob.trim().replace(/^(?:\.?\/)+/, '') || '**';
+  const fromRoot = glob.trim().replaceAll('\\', '/').replace(/^\/+/, '');
+  const path = posix.normalize(fromRoot).replace(/^\.\/?$/, '**');
   const parts = path.replace(/\/+$/, '').split(/(\*\*\/|\*{2,}|\*)/);
   return {
     steps: parts.flatMap((part): Step[] => {

@@ -18,7 +18,13 @@ const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
 };
 
 /** A search and a page that could rank better for it. */
-export type ListedPair = WindowPair & { query_text: string; page_url: string; segment: QuerySegment };
+export type ListedPair = WindowPair & {
+  query_text: string;
+  page_url: string;
+  segment: QuerySegment;
+  /** The site's page that stands among the first three for the search already. */
+  page_above: string | null;
+};
 
 /** How far up a page can be brought with some work: by a third of its place, from 18 to 12 or from 6 to 4. */
 const WITHIN_REACH = 1 / 3;

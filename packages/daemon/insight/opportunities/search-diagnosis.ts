@@ -74,7 +74,13 @@ export function searchDiagnosis(
       ? readPairs({ gsc, workspace }, site, property, window)
       : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
-  const areBranches = branchPages(workspace, site, { toBecomeOne: true });
+  const areBranches = branchPages(workspace, site);
+  const wouldLoseBranch = branchPages(workspace, site, { toBecomeOne: true });
+  const wins = listed.filter(
+    ({ query_text: query, page_url: page, page_above: above }) =>
+      // The search counts as well: for “physio geelong”, the page about Ballarat is to stay below Geelong's.
+      above === null || areBranches(query, [above, page, query]),
+  );
   const basis = quickWinBasis(days, coverage.finalDays, property !== null);
   return {
     window,
@@ -89,12 +95,12 @@ export function searchDiagnosis(
       minCtrSample: MIN_CTR_SAMPLE,
       targets: RADAR_POSITIONS.map((position) => ({ position, ...rates.at(position) })),
     },
-    quickWins: basis.status === 'rejected' ? [] : quickWins(listed, rates, coverage.finalDays, freezeOf),
+    quickWins: basis.status === 'rejected' ? [] : quickWins(wins, rates, coverage.finalDays, freezeOf),
     basis,
     cannibalisation: splits
       .filter(({ query, primary, competing }) => {
         const pages = [primary, ...competing].map(({ url }) => url);
-        return !areBranches(query, pages);
+        return !wouldLoseBranch(query, pages);
       })
       .map((split) => ({
         ...split,
@@ -140,16 +146,25 @@ function readPairs(
     /** A page that moved is shown no more, and competes with nothing. */
     const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);
     const rates = new ClickRates();
-    const reachable: WindowPair[] = [];
+    const reachable: (WindowPair & { above: number | null })[] = [];
     const found: FoundSplit[] = [];
     for (const ofQuery of byQuery(windowPairs(gsc, siteUid, sourceId, startDate, endDate))) {
       const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
       const living = pairs.filter(({ page_id }) => !isDead(page_id));
-      reachable.push(...pagesOf(living, pageOf).filter((pair) => isReachable(pair, days)));
-      const queryId = ofQuery[0]!.query_id;
-      if (isAtTop(pairs) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
+      const pages = pagesOf(living, pageOf);
+      const main = mostShown(pages);
+      if (!main) continue;
+      const first = mostShown(pagesOf(living.filter(isStillShown), pageOf).filter(isAtTop));
+      for (const page of pages.filter((page) => isReachable(page, days))) {
+        // One that is shown less often is above it only now and then, or for the people nearby.
+        const isBelow = first !== undefined && first.impressions >= page.impressions;
+        reachable.push({ ...page, above: isBelow ? first.page_id : null });
+      }
+      const queryId = main.query_id;
+      // "Carpet Cleaning Geelong" is a name too, and what everybody searches for.
+      if (isAtTop(main) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
-      for (const pair of pairs) rates.add(pair);
+      for (const page of pages) rates.add(page);
       const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
       if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
     }
@@ -161,10 +176,11 @@ function readPairs(
     const texts = textsOf(gsc, 'query', queryIds);
     // Searches can have shown a page at different addresses. It goes by the one that was shown most.
     const rising = listed.toSorted((a, b) => a.impressions - b.impressions);
-    const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), urlOf(page_id)]));
+    const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), withoutMarks(urlOf(page_id))]));
     return {
-      listed: listed.map((pair) => ({
+      listed: listed.map(({ above, ...pair }) => ({
         ...pair,
+        page_above: above === null ? null : urlOf(above),
         query_text: texts.get(pair.query_id)!,
         page_url: addresses.get(pageOf(pair.page_id))!,
         segment: segments.get(pair.query_id) ?? 'general_service_guide',
@@ -196,13 +212,12 @@ function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {
   if (ofQuery.length > 0) yield ofQuery;
 }
 
-/**
- * Whether the page that was shown most stands among the first, as it does for a name that is the business's alone. "Carpet
- * Cleaning Geelong" is a name too, and what everybody searches for.
- */
-function isAtTop(pairs: readonly WindowPair[]): boolean {
-  const [busiest] = pairs.toSorted((a, b) => b.impressions - a.impressions);
-  return busiest !== undefined && busiest.position < BEST_POSITION;
+function mostShown(pages: readonly WindowPair[]): WindowPair | undefined {
+  return pages.toSorted((a, b) => b.impressions - a.impressions)[0];
+}
+
+function isAtTop({ position }: WindowPair): boolean {
+  return position < BEST_POSITION;
 }
 
 /** Whether a pair ranks nearly well enough, and was shown often enough to count on any site. */

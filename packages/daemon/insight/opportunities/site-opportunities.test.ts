@@ -4,6 +4,7 @@ import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { saveAlert } from '#engine/storage/workspace/alerts.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
@@ -244,6 +245,35 @@ test('a name that others search for as well is worth a better place', async () =
   const { topActions } = await call('site.opportunities', { siteUid });
   expect(topActions).toMatchObject([{ title: 'Improve the page for “carpet cleaning geelong”' }]);
 });
+
+test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
+  'a page below one of the first three is no quick win, unless that is of another place: %j',
+  async (locations) => {
+    const { call, service } = await startWorld();
+    const { stores } = service.context;
+    const places = ['/hairdresser-ballarat', '/hairdresser-geelong'] as const;
+    const day = (date: string) => ({
+      pairs: [
+        pair('hair by us', '/', 20, 15, 1),
+        pair('hair by us', '/?utm_source=maps', 20, 15, 1),
+        pair('hair by us', '/contact', 30, 0, 6),
+        pair('hairdresser near me', places[0], 40, 8, 2),
+        pair('hairdresser near me', places[1], 40, 0, 7),
+        pair('hairdresser ballarat', places[0], 40, 8, 2),
+        pair('hairdresser ballarat', places[1], 40, 0, 7),
+        // Shown to a few only, or until it moved.
+        pair('perm', '/perms', 4, 1, 2),
+        pair('perm', '/', 40, 0, 8),
+        date < '2026-11-25' ? pair('colour', '/old-colour', 40, 8, 2) : pair('colour', '/colour', 40, 0, 8),
+      ],
+    });
+    const siteUid = searchedSite(stores, 'hair', { last: LAST, count: 28, day });
+    for (const label of locations) upsertSiteLocation(stores.workspace, { siteUid, label });
+    const { quickWins } = await call('site.opportunities', { siteUid });
+    const found = quickWins.map(({ query, page }) => `${query} ${new URL(page).pathname}`);
+    expect(found.sort()).toEqual(['colour /colour', `hairdresser near me ${places[1]}`, 'perm /']);
+  },
+);
 
 test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {
   const { call, service } = await startWorld();

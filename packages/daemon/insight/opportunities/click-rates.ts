@@ -24,6 +24,14 @@ interface Row {
   clicks: number;
 }
 
+/**
+ * Whether a page is clicked more than twice as often as usual at its place, as by people who look for the business and no
+ * other. Where few saw it, a click or two are chance.
+ */
+export function isSoughtOut({ position, impressions, clicks }: Row): boolean {
+  return clicks > 2 * impressions * usualRate(position) + 2;
+}
+
 /** How often people click at each position: on this site where enough of them saw it, and elsewhere as is usual. */
 export class ClickRates {
   readonly #seen = new Map<number, { impressions: number; clicks: number }>();

@@ -25,7 +25,7 @@ import { type SearchProperty, searchPropertyOf } from '../../sites/search-proper
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { branchPages } from './branch-pages.ts';
-import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { ClickRates, isSoughtOut, MIN_CTR_SAMPLE } from './click-rates.ts';
 import { ownNameFinder, ownTermsOf } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
 import {
@@ -164,7 +164,7 @@ function readPairs(
       // "Carpet Cleaning Geelong" is a name too, and what everybody searches for.
       if (isAtTop(main) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
-      for (const page of pages) rates.add(page);
+      if (!isSoughtOut(main)) for (const page of pages) rates.add(page);
       const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
       if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
     }

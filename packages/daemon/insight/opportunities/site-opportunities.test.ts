@@ -275,6 +275,27 @@ test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
   },
 );
 
+test('those who search for the business in words of their own raise no promise', async () => {
+  const { call, service } = await startWorld();
+  const day = (date: string) => ({
+    pairs: [
+      pair('the hair place on high street', '/', 50, 30, 1),
+      pair('perm', '/perms', 10, 2, 1),
+      // Two clicks are no sign of that.
+      ...(date === LAST ? [pair('perm for short hair', '/perms', 3, 2, 1)] : []),
+      pair('colour', '/colour?gclid=1', 100, 0, 8),
+    ],
+  });
+  const siteUid = searchedSite(service.context.stores, 'hair', { last: LAST, count: 28, day });
+  const { quickWins } = await call('site.opportunities', { siteUid });
+  expect(quickWins).toMatchObject([
+    {
+      page: 'https://hair.example/colour',
+      estimatedAdditionalClicks: { high: Math.round((2800 * 58) / 283) },
+    },
+  ]);
+});
+
 test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {
   const { call, service } = await startWorld();
   const day = (date: string) =>

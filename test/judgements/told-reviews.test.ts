@@ -45,7 +45,7 @@ async function toldSites(changes: Change[], weeks: number) {
   });
 }
 
-const WAIT = /^(?:Change nothing yet|Look again)/;
+const WAIT = /^(?:Change nothing because of it yet|Look again)/;
 
 test('over a year in which nothing happened, reviews hardly ever tell of a loss', async () => {
   const told = await toldSites([], 52);

@@ -119,7 +119,7 @@ test('a decline is followed to its pages and searches, and to the days before th
 
 test('a loss that can be chance is followed to a page that is known to be gone', async () => {
   const { layout, gsc, workspace } = await openWorkspace();
-  const pages = (date: string) => ({ '/': 10, '/prices': date > '2026-11-06' ? 0 : 1 });
+  const pages = (date: string) => ({ '/': 10, '/prices': date < '2026-11-07' && date.endsWith('5') ? 1 : 0 });
   const siteUid = searchedSite({ gsc, workspace }, 'south', {
     ...{ last: LAST, count: 56 },
     day: (date) => ({ clicks: date > '2026-11-06' ? 10 : 11, pages: pages(date) }),

@@ -1,11 +1,10 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { pageAddresses, typedPath } from '#shared/page-address.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
-import type { Investigation, InvestigationInput, InvestigationPage } from '#shared/search/investigation.ts';
+import type { Investigation, InvestigationInput } from '#shared/search/investigation.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -19,16 +18,17 @@ import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { queryRankings } from '../search/query-rankings.ts';
-import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
+import { noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
-import { searchSeason } from '../search/search-season.ts';
+import { lossSeason } from '../search/search-season.ts';
 import { stillLow } from '../still-low.ts';
-import { isLoweredByChristmas } from '../usual-change.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { adviceOn, isExcused, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
+import { adviceOn, pageAdvice } from './investigation-advice.ts';
 import { longerComparison } from './longer-comparison.ts';
-import { lostQueriesOfPages } from './lost-queries.ts';
+import { hasReason, siteCause } from './loss-cause.ts';
+import { lostQueriesOfPages, pairCoverage } from './lost-queries.ts';
 import { missingPageAdvice } from './missing-page.ts';
+import { pageCauses } from './page-causes.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
 const DEFAULT_DAYS = 28;
@@ -55,7 +55,6 @@ export function investigation(
   const known = {
     totalsStep: report.next,
     stillLow: stillLow(stores, site, property, periods),
-    season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
   const isOwn = ownPages(stores, site);
   const areBranches = branchPages(workspace, site);
@@ -72,46 +71,41 @@ export function investigation(
     gains: _gains,
     ...queryCoverage
   } = queryRankings(gsc, property, periods, MOST_QUERIES);
-  const pairRows = { grain: 'query_page', filterScope: UNFILTERED } as const;
-  const pairCoverage = comparisonCoverage(gsc, property.sourceId, pairRows, periods);
   const addresses = movements.map(({ key }) => key);
-  const lostQueries = coversAll(pairCoverage, days)
-    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, { isOwn, areBranches })
-    : new Map<string, InvestigationPage['queries']>();
+  const lostQueries = lostQueriesOfPages(gsc, property, addresses, periods, { isOwn, areBranches });
   const freezeOf = pageFreezes(releases, today);
   const daily = dailyClicks(gsc, compared);
   const live = releases.filter(liveReleases(workspace));
   const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
   const autopsy = searchAutopsy(whole, stale);
-  const cause = siteCause(autopsy, whole, queries[0], known, () =>
+  const cause = siteCause(autopsy, whole, queries[0], lossSeason(gsc, property, periods), () =>
     longerComparison(stores, site, property, { whole: whole!, periods }),
   );
-  const missing = new Map(
-    movements.map(({ key }) => [key, missingPageAdvice(workspace, site, key)] as const),
-  );
-  const [worst] = [...missing].filter(([, advice]) => advice);
+  const causes = stale ? new Map<string, null>() : pageCauses(gsc, property, movements, periods, cause);
+  const pages = movements.map((movement) => {
+    const { key } = movement;
+    const cause = causes.get(key) ?? null;
+    const missing = missingPageAdvice(workspace, site, key);
+    const found = searchAutopsy(movement, stale);
+    const page = { ...movement, queries: lostQueries.get(key) ?? [], freeze: freezeOf(key) };
+    return {
+      hasReason: missing !== null || (hasReason(cause) && !page.freeze.active),
+      page: {
+        ...page,
+        next: missing ?? pageAdvice({ ...page, autopsy: found }, cause, known),
+        autopsy: { ...found, next: missing ?? adviceOn(found, cause, known) },
+      },
+    };
+  });
+  const worst = pages.find(({ hasReason }) => hasReason)?.page;
   // Nobody is told to change nothing where it is known what became of a page.
   const next =
-    worst && isExcused(cause) && !known.stillLow
-      ? `Begin with ${pageName(worst[0])}. ${worst[1]}`
+    worst && autopsy.state === 'decline' && !hasReason(cause) && !known.stillLow
+      ? `Begin with ${pageName(worst.key)}. ${worst.next}`
       : adviceOn(autopsy, cause, known);
-  const knownOfPages = { ...known, siteCause: cause };
   return {
     ...report,
-    pages: movements.map((movement) => {
-      const page = {
-        ...movement,
-        queries: lostQueries.get(movement.key) ?? [],
-        freeze: freezeOf(movement.key),
-      };
-      const found = searchAutopsy(movement, stale);
-      const advice = missing.get(movement.key);
-      return {
-        ...page,
-        next: advice ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
-        autopsy: { ...found, next: advice ?? pageAutopsyAdvice(found, page, knownOfPages) },
-      };
-    }),
+    pages: pages.map(({ page }) => page),
     queries,
     caveats: rowCaveats(days, report.filterScope, { pages: pageCoverage, queries: queryCoverage }),
     next,
@@ -119,7 +113,7 @@ export function investigation(
     daily,
     pageCoverage,
     queryCoverage,
-    pairCoverage,
+    pairCoverage: pairCoverage(gsc, property.sourceId, periods),
     autopsy: { ...autopsy, next, beforeLatestRelease: beforeLatestRelease(touched, daily, periods) },
     releases: touched,
     freeze,

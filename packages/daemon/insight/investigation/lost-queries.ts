@@ -1,11 +1,15 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPageQueryLosses, type PageQueryLoss } from '#engine/storage/warehouse/movements.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import { otherAddresses, pageKey } from '#shared/page-address.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
+import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
 import { searchMovement } from '../search/query-rankings.ts';
+import { comparisonCoverage, coversAll } from '../search/row-coverage.ts';
 
 /** So many other pages are named for a search. */
 const MOST_COMPETING = 3;
@@ -15,29 +19,46 @@ interface OtherPages {
   areBranches(query: string, pages: readonly string[]): boolean;
 }
 
-/**
- * The three searches that lost each page most clicks, with the site's other pages that Google showed for them in the
- * latest period. By the page's address.
- */
+/** The three searches that lost each page most clicks. None unless every row is there. */
+export function lostQueries(
+  gsc: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  addresses: readonly string[],
+  periods: TwoPeriods & { days: number },
+): PageQueryLoss[] {
+  if (!coversAll(pairCoverage(gsc, sourceId, periods), periods.days)) return [];
+  const pages = addresses.map((address) => [address, ...otherAddresses(address)]);
+  const windows = {
+    startDate: periods.previous.startDate,
+    currentStartDate: periods.current.startDate,
+    endDate: periods.current.endDate,
+  };
+  const key = `lost queries ${JSON.stringify([siteUid, addresses, windows])}`;
+  return keptUntilChanged(gsc, key, () => getPageQueryLosses(gsc, siteUid, pages, windows));
+}
+
+export function pairCoverage(gsc: GscStore, sourceId: number, periods: TwoPeriods): ComparisonCoverage {
+  return comparisonCoverage(gsc, sourceId, { grain: 'query_page', filterScope: UNFILTERED }, periods);
+}
+
+/** The same by the page's address, with the site's other pages that Google showed for them in the latest period. */
 export function lostQueriesOfPages(
   gsc: GscStore,
-  siteUid: string,
-  addresses: string[],
-  { previous, current }: TwoPeriods,
+  property: PropertyScope,
+  addresses: readonly string[],
+  periods: TwoPeriods & { days: number },
   { isOwn, areBranches }: OtherPages,
 ): Map<string, PairedQuery[]> {
-  const key = `lost queries ${JSON.stringify([siteUid, addresses, previous, current])}`;
-  const { losses, shown } = keptUntilChanged(gsc, key, () => {
-    const pages = addresses.map((address) => [address, ...otherAddresses(address)]);
-    const losses = getPageQueryLosses(gsc, siteUid, pages, {
-      startDate: previous.startDate,
-      currentStartDate: current.startDate,
-      endDate: current.endDate,
-    });
-    const ids = [...new Set(losses.map(({ query_id }) => query_id))];
-    const urls = queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate);
-    return { losses, shown: Map.groupBy(urls, ({ query_id }) => query_id) };
-  });
+  const losses = lostQueries(gsc, property, addresses, periods);
+  const ids = [...new Set(losses.map(({ query_id }) => query_id))];
+  const { siteUid } = property;
+  const { startDate, endDate } = periods.current;
+  const shown = keptUntilChanged(
+    gsc,
+    `pages shown ${JSON.stringify([siteUid, ids, startDate, endDate])}`,
+    () =>
+      Map.groupBy(queryUrlsByImpressions(gsc, siteUid, ids, startDate, endDate), ({ query_id }) => query_id),
+  );
   const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
     const pages = new Set([pageKey(loss.page_url)]);
     const others = (shown.get(loss.query_id) ?? [])

@@ -17,10 +17,10 @@ test.each<[Clicks, Clicks, string]>([
   [[100, 85], null, 'investigate moderate'],
   [[100, 86], null, 'clear moderate'],
   [[20, 17], [60, 50], 'investigate moderate'],
-  [[20, 17], [60, 51], 'watch limited'],
-  [[20, 17], [100, 90], 'watch limited'],
-  [[20, 18], [60, 50], 'watch limited'],
-  [null, [60, 50], 'watch limited'],
+  [[20, 17], [60, 51], 'watch moderate'],
+  [[20, 17], [100, 90], 'watch moderate'],
+  [[20, 18], [60, 50], 'watch moderate'],
+  [null, [60, 50], 'watch moderate'],
   [[0, 9], [60, 59], 'clear strong'],
   [null, null, 'clear unknown'],
 ])('%j clicks in a week and %j in 28 days: %s', (week, longer, judged) => {
@@ -28,5 +28,5 @@ test.each<[Clicks, Clicks, string]>([
   const { state, confidence } = judgeClicks({ ...page, isUnusual: true });
   expect(`${state} ${confidence}`).toBe(judged);
   const usual = judgeClicks({ ...page, isUnusual: false });
-  expect(usual).toEqual({ state, confidence: state === 'investigate' ? 'limited' : confidence });
+  expect(usual).toEqual({ state, confidence: state === 'clear' ? confidence : 'limited' });
 });

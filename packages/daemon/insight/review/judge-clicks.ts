@@ -19,7 +19,9 @@ export function judgeClicks({ week, longer, isGone, isUnusual }: Omit<ReviewedPa
     if (!isUnusual) return { state: 'investigate', confidence: 'limited' };
     return { state: 'investigate', confidence: lost(week, 5) && isLongerLoss ? 'strong' : 'moderate' };
   }
-  if (lost(week, 3) || isLongerLoss || isGone) return { state: 'watch', confidence: 'limited' };
+  if (lost(week, 3) || isLongerLoss || isGone) {
+    return { state: 'watch', confidence: isUnusual ? 'moderate' : 'limited' };
+  }
   return { state: 'clear', confidence: week && longer ? 'strong' : week || longer ? 'moderate' : 'unknown' };
 }
 

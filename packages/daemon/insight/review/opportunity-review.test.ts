@@ -99,6 +99,41 @@ test('the page that lost most comes first, also when it lost little of what it h
   });
 });
 
+test.each<[string, (date: string) => SearchedDay, string]>([
+  [
+    'dropped out of Google',
+    (date) => ({ pages: date < '2026-11-28' ? { '/locks': 2 } : {} }),
+    'hardly shows',
+  ],
+  [
+    'fell for its main search',
+    (date) => {
+      const [clicks, position] = date < '2026-11-07' ? [8, 1.2] : [2, 5.1];
+      const pair = { query: 'locksmith', path: '/locks', clicks, impressions: 40, position };
+      return { pages: { '/locks': 12 + clicks }, pairs: [pair] };
+    },
+    'rank above this one for “locksmith”',
+  ],
+])(
+  'a page that %s comes before one that lost more by chance, and is investigated for that',
+  async (_what, day, told) => {
+    const world = await startWorld();
+    const siteUid = searchedSite(world.service.context.stores, 'north', {
+      ...{ last: LAST, count: 56 },
+      day: (date) => {
+        const { pages, ...rows } = day(date);
+        return { ...rows, pages: { ...pages, '/': date < '2026-11-28' ? 40 : 33 } };
+      },
+    });
+    const { url, state, confidence } = await world.call('site.opportunityReview', { siteUid });
+    expect([url, state, confidence]).toEqual(['https://north.example/locks', 'watch', 'moderate']);
+    const { pages } = await world.call('site.investigation', { siteUid });
+    const nextOf = (path: string) => pages.find(({ key }) => key.endsWith(path))!.next;
+    expect(nextOf('/locks')).toContain(told);
+    expect(nextOf('.example/')).toContain('Change nothing because of it');
+  },
+);
+
 test('nobody is told to wait for another week where a page lost half its clicks some weeks ago', async () => {
   const world = await startWorld();
   const next = async (slug: string, clicksNow: number) => {

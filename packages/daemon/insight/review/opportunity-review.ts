@@ -124,14 +124,14 @@ function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
 }
 
 /**
- * What can be chance comes after what can't. The rest goes by size, however strong the confidence: a home page that lost
+ * What can be chance comes after what can't, also where that is only to be watched. The rest goes by size, however strong the confidence: a home page that lost
  * half its clicks comes before a small page that lost all.
  */
 function compareReviews(a: Review, b: Review): number {
   const change = ({ page }: Review, window: 'week' | 'longer') => page?.[window]?.clicksChange ?? 0;
   return (
-    URGENCY.indexOf(a.state) - URGENCY.indexOf(b.state) ||
     Number(a.confidence === 'limited') - Number(b.confidence === 'limited') ||
+    URGENCY.indexOf(a.state) - URGENCY.indexOf(b.state) ||
     change(a, 'week') - change(b, 'week') ||
     change(a, 'longer') - change(b, 'longer')
   );

@@ -27,7 +27,8 @@ export function reviewInWords(review: Review, through: string | null, aboutSite?
         return {
           headline: `${upperFirst(name)} had fewer Google clicks in the latest week`,
           reason: clicks,
-          next: aboutSite ?? 'Change nothing yet. See whether one search lost most of the clicks.',
+          next:
+            aboutSite ?? 'Change nothing because of it yet. See whether one search lost most of the clicks.',
           verify: 'Compare the same page over the next full week.',
         };
       }
@@ -40,7 +41,7 @@ export function reviewInWords(review: Review, through: string | null, aboutSite?
     case 'watch':
       return {
         headline: page?.isGone ? `Google didn't show ${name} in the latest week` : `Keep an eye on ${name}`,
-        reason: page?.isGone ? `It had clicks in the week before. ${clicks}`.trim() : clicks,
+        reason: page?.isGone ? `It had clicks before. ${clicks}`.trim() : clicks,
         next: page?.isGone
           ? 'Check that the page answers and that Google may list it.'
           : (aboutSite ?? (page?.isUnusual ? COMPARE_LONGER : LOOK_AGAIN)),

@@ -4,19 +4,19 @@ import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
 import { otherAddresses, pageAddresses, typedPath } from '#shared/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { hasReason } from '../investigation/loss-cause.ts';
+import { pageCauses } from '../investigation/page-causes.ts';
 import { type ComparedPage, comparePages, losingPages, pageMovement } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
-import { searchSeason } from '../search/search-season.ts';
-import { isLoweredByChristmas, isUsual, type Season } from '../usual-change.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */
 export interface ReviewedPage {
   url: string;
   week: ReviewWindow | null;
   longer: ReviewWindow | null;
-  /** Google had clicks for it in the week before, and doesn't name it in the latest. That can't be compared. */
+  /** Google had clicks for it before, and doesn't name it in the latest week. That can't be compared. */
   isGone: boolean;
-  /** It lost more over 28 days than chance and the season bring. In a single week some page often does. */
+  /** It lost clicks over 28 days for a reason that neither chance nor the season is. In a single week some page often does. */
   isUnusual: boolean;
 }
 
@@ -47,24 +47,20 @@ export function reviewedPages(
   const [week, longer] = [compare(weeks), compare(months)];
   // Without every row of both periods there is nothing to tell of any page.
   if (!week.isWhole && !longer.isWhole) return null;
-  const season = { ...searchSeason(gsc, property, months), isChristmas: isLoweredByChristmas(months) };
+  const movements = longer.pages.flatMap((page) => pageMovement(page) ?? []);
+  const causes = pageCauses(gsc, property, movements, months);
   const pages = addresses.map(([address], at): ReviewedPage => {
     const [inWeek, inLonger] = [week.pages[at], longer.pages[at]];
     const windows = { week: reviewWindow(weeks, inWeek), longer: reviewWindow(months, inLonger) };
+    const isUnusual = inLonger != null && hasReason(causes.get(inLonger.key));
     return {
       url: (inWeek ?? inLonger)?.key ?? address!,
       ...windows,
-      isGone: Boolean(inWeek?.previous?.clicks) && inWeek?.current === null,
-      isUnusual: isUnusualLoss(windows.longer, season),
+      isGone: week.isWhole && !inWeek?.current && (isUnusual || Boolean(inWeek?.previous?.clicks)),
+      isUnusual,
     };
   });
   return [...new Map(pages.map((page) => [page.url, page])).values()];
-}
-
-function isUnusualLoss(window: ReviewWindow | null, season: Season): boolean {
-  if (!window || window.clicksChange >= 0) return false;
-  const { preClicks: previous, postClicks: current } = window;
-  return !isUsual({ previous, current }, season);
 }
 
 function reviewWindow(

@@ -2,7 +2,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
-import { type Season, seasonOf, yearBefore } from '../usual-change.ts';
+import { isLoweredByChristmas, type Season, seasonOf, yearBefore } from '../usual-change.ts';
 import { searchPeriod } from './search-period.ts';
 
 /** How the clicks of a whole property change between two periods by themselves, by the year before. */
@@ -12,6 +12,11 @@ export function searchSeason(gsc: GscStore, property: PropertyScope, periods: Tw
     { previous: clicksOf(gsc, property, previous), current: clicksOf(gsc, property, current) },
     periods,
   );
+}
+
+/** What the time of the year can have cost it. */
+export function lossSeason(gsc: GscStore, property: PropertyScope, periods: TwoPeriods): Season {
+  return { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) };
 }
 
 /** Null unless every day is known. */

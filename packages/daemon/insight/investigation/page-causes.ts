@@ -1,0 +1,43 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { otherAddresses } from '#shared/page-address.ts';
+import type { SearchProperty } from '../../sites/search-property.ts';
+import { comparePages } from '../search/compare-pages.ts';
+import { searchMovement } from '../search/query-rankings.ts';
+import { lossSeason } from '../search/search-season.ts';
+import { isByChance, yearBefore } from '../usual-change.ts';
+import { type Cause, pageCause } from './loss-cause.ts';
+import { lostQueries } from './lost-queries.ts';
+
+/** What cost pages of a site their clicks, by their addresses. What cost the site its own counts too, where it is known. */
+export function pageCauses(
+  gsc: GscStore,
+  property: SearchProperty,
+  pages: readonly SearchMovement[],
+  periods: TwoPeriods & { days: number },
+  siteCause: Cause | null = null,
+): Map<string, Cause | null> {
+  const keys = pages.map(({ key }) => key);
+  const addresses = keys.map(otherAddresses);
+  const week = { days: 7, ...periodsEnding(periods.current.endDate, 7) };
+  const inWeeks = comparePages(gsc, property, addresses, week).pages;
+  const aYearBefore = { days: periods.days, ...yearBefore(periods) };
+  const before = comparePages(gsc, property, addresses, aYearBefore).pages;
+  const queries = Map.groupBy(lostQueries(gsc, property, keys, periods), ({ page_url }) => page_url);
+  const ofSite = lossSeason(gsc, property, periods);
+  const causes = pages.map((page, at) => {
+    const inWeek = inWeeks[at];
+    const clicks = { previous: before[at]?.previous?.clicks ?? 0, current: before[at]?.current?.clicks ?? 0 };
+    const cause = pageCause(page, {
+      queries: (queries.get(page.key) ?? []).map(searchMovement),
+      siteCause,
+      // A page about Christmas has a season of its own. What chance did to a page a year before is none.
+      season: isByChance(clicks) ? ofSite : { ...ofSite, yearBefore: clicks },
+      isMissed: inWeek !== undefined && !inWeek?.current,
+      days: periods.days,
+    });
+    return [page.key, cause] as const;
+  });
+  return new Map(causes);
+}

@@ -29,7 +29,7 @@ test.each([
   ['shown less often', figures(10, 300, 3), 11, 'fewer people search for “menu”', 'fewer people search'],
   ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
   ['as it was but for chance', figures(40, 1000, 3), 0, 'by chance', 'by chance'],
-  ['hardly shown any more', figures(2, 12, 3), 0, 'hardly shows them', 'hardly shows them'],
+  ['shown only now and then', figures(2, 12, 3), 0, 'fewer people search for “menu”', 'hardly shows them'],
   ['further down, and lost little', figures(40, 1000, 6), 0, 'by chance', 'by chance'],
   [
     'ranked anew a little, and chosen less often',

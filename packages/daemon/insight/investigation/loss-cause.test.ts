@@ -38,6 +38,14 @@ test.each([
   },
 );
 
+test('a page whose season is over is still shown now and then, other than one that dropped out', () => {
+  const page = { previous: figures(18, 400), current: figures(0, 12) };
+  const causeWhere = (more: object) => pageCause(page, { ...known, ...more });
+  expect(causeWhere({})).toBe('unclear');
+  expect(causeWhere({ isMissed: true })).toBe('hardly shown');
+  expect(causeWhere({ siteCause: 'hardly shown' })).toBe('hardly shown');
+});
+
 test('a page too small to tell by itself is chosen less often where its whole site is', () => {
   const causeWhere = (siteCause: 'unclear' | 'choice', impressions = 1000) =>
     pageCause({ previous: figures(60, 1000), current: figures(35, impressions) }, { ...known, siteCause });

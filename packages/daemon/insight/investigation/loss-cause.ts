@@ -1,6 +1,6 @@
 import type { SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
-import { isByChance, isUsual, type Season, timesBySeason } from '../usual-change.ts';
+import { type Counts, isByChance, isUsual, type Season, timesBySeason } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
 import { type ComparedFigures, searchAutopsy } from './search-autopsy.ts';
 
@@ -53,18 +53,20 @@ export function siteCause(
 ): Cause | null {
   // One that was never clicked has no clicks to lose, and can vanish all the same.
   if (finding.state === 'no_decline' && site?.current.impressions === 0) return 'not shown';
-  return causeOf(finding, site, worst, season, () => {
+  return causeOf(finding, site, worst, { season, canBeOut: true }, () => {
     const { all, others } = compare();
     return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
   });
 }
 
+/** What cost a page its clicks. One whose season is over is still shown now and then, unlike one that dropped out. */
 export function pageCause(page: Compared, known: PageSituation): Cause | null {
   const { queries, siteCause, season, isMissed, days } = known;
   const finding = searchAutopsy(page, false);
   const usualWeek = (7 / days) * page.previous.clicks * leftBySeason(page, season);
   if (isMissed && usualWeek >= TELLING_CLICKS) return 'hardly shown';
-  const cause = causeOf(finding, page, queries[0], season, () =>
+  const canBeOut = isMissed || siteCause === 'hardly shown';
+  const cause = causeOf(finding, page, queries[0], { season, canBeOut }, () =>
     demandOrChoice({ ...page, searches: queries, times: 1 }),
   );
   // Where the whole site is chosen less often, so is such a page, though it may be too small to tell by itself.
@@ -77,13 +79,13 @@ function causeOf(
   { state, factors }: Finding,
   compared: ComparedFigures,
   worst: SearchMovement | undefined,
-  season: Season,
+  { season, canBeOut }: { season: Season; canBeOut: boolean },
   otherCause: () => 'demand' | 'choice' | null,
 ): Cause | null {
   if (state !== 'decline' || compared === null) return null;
   if (factors.length === 1) return 'not shown';
   const places = placesLost(worst ?? compared);
-  if (places === 0 && isHardlyShown(compared, season)) return 'hardly shown';
+  if (places === 0 && canBeOut && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = clicksOf(compared);
   if (isUsual(clicks, season) && !(worst && hasSunk(worst, compared, season))) {
     return season.yearBefore || isByChance(clicks) ? 'chance' : 'first Christmas';
@@ -131,6 +133,6 @@ export function placesLost({ previous, current }: Compared): number {
   return isCause || lost >= CLEARLY_WORSE ? lost : 0;
 }
 
-function clicksOf({ previous, current }: Compared) {
+export function clicksOf({ previous, current }: Compared): Counts {
   return { previous: previous.clicks, current: current.clicks };
 }

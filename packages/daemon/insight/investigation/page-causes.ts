@@ -1,13 +1,13 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
-import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { otherAddresses } from '#shared/page-address.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { comparePages } from '../search/compare-pages.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 import { lossSeason } from '../search/search-season.ts';
-import { isByChance, yearBefore } from '../usual-change.ts';
-import { type Cause, pageCause } from './loss-cause.ts';
+import { pageSeason, yearBefore } from '../usual-change.ts';
+import { type Cause, clicksOf, pageCause } from './loss-cause.ts';
 import { lostQueries } from './lost-queries.ts';
 
 /** What cost pages of a site their clicks, by their addresses. What cost the site its own counts too, where it is known. */
@@ -27,14 +27,16 @@ export function pageCauses(
   const queries = Map.groupBy(lostQueries(gsc, property, keys, periods), ({ page_url }) => page_url);
   const ofSite = lossSeason(gsc, property, periods);
   const causes = pages.map((page, at) => {
-    const inWeek = inWeeks[at];
-    const clicks = { previous: before[at]?.previous?.clicks ?? 0, current: before[at]?.current?.clicks ?? 0 };
+    const yearAgo = before[at];
+    const clicksThen = {
+      previous: yearAgo?.previous?.clicks ?? 0,
+      current: yearAgo?.current?.clicks ?? 0,
+    };
     const cause = pageCause(page, {
       queries: (queries.get(page.key) ?? []).map(searchMovement),
       siteCause,
-      // A page about Christmas has a season of its own. What chance did to a page a year before is none.
-      season: isByChance(clicks) ? ofSite : { ...ofSite, yearBefore: clicks },
-      isMissed: inWeek !== undefined && !inWeek?.current,
+      season: pageSeason(clicksOf(page), clicksThen, ofSite),
+      isMissed: !inWeeks[at]?.current,
       days: periods.days,
     });
     return [page.key, cause] as const;

@@ -19,6 +19,7 @@ import type { Stored } from '../service-context.ts';
 import { alertConditions } from './alert-conditions.ts';
 import { alertInboxKey, alertTarget } from './alert-key.ts';
 import { alertSettings } from './alert-settings.ts';
+import { WORST_FIRST } from './save-judgement.ts';
 
 type Named<Row> = Row & { site_name: string };
 
@@ -77,7 +78,10 @@ function happened(groups: Record<string, DigestItem[]>): string {
   return Object.entries(groups)
     .filter(([, items]) => items.length > 0)
     .map(([what, items]) => {
-      const named = items.slice(0, MOST_NAMED).map(({ label, siteName }) => `${label} (${siteName})`);
+      const worstFirst = items.toSorted(
+        (one, other) => WORST_FIRST.indexOf(one.severity) - WORST_FIRST.indexOf(other.severity),
+      );
+      const named = worstFirst.slice(0, MOST_NAMED).map(({ label, siteName }) => `${label} (${siteName})`);
       const unnamed = items.length - named.length;
       const names = LIST.format(unnamed > 0 ? [...named, `${unnamed} more`] : named);
       return `${plural(items.length, 'alert')} ${what}: ${names}`;

@@ -15,7 +15,7 @@ import { alertKey } from './alert-key.ts';
 import { alertSettings } from './alert-settings.ts';
 import { type AlertCondition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
 
-const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
+export const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
 
 /**
  * Stores what a detector said of a site: alerts that open, come back, get worse and end, each with its event, and whom

@@ -3,7 +3,7 @@ import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { whoseForClient } from '#shared/search/whose-figures.ts';
-import { usualCounts } from '../../insight/briefing/usual-findings.ts';
+import { isCount, usualCounts } from '../../insight/briefing/usual-findings.ts';
 import { yearBefore } from '../../insight/usual-change.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { madeTool } from '../agent-tool.ts';
@@ -21,7 +21,7 @@ export const clientBrief = madeTool({
     ]);
     const { days, previous, current } = history;
     const before = yearBefore(history);
-    const isUsual = usualCounts(
+    const isUsualCount = usualCounts(
       history,
       await ask('site.history', {
         siteUid,
@@ -31,6 +31,10 @@ export const clientBrief = madeTool({
       }),
     );
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
+    // Impressions and positions only explain what the clicks did.
+    const areClicksUsual = findings.every((finding) => finding.metric !== 'clicks' || isUsualCount(finding));
+    const isUsual = (finding: (typeof findings)[number]) =>
+      isCount(finding.metric) ? isUsualCount(finding) : areClicksUsual;
     const changes = findings.map(
       (finding) => `- ${finding.title}: ${finding.detail}${isUsual(finding) ? ` ${USUAL}` : ''}`,
     );

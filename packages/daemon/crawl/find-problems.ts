@@ -27,7 +27,7 @@ const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
 /** How addresses of a list's further pages end: "/blog/page/2/", "/blog/2" and "/blog/?paged=2", but not "/?page_id=2". */
 const LATER_PAGE =
-  /(?<=\/)(p(age)?[-/]?\d+|\d{1,2})\/?$|\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
+  /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?$|\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(

@@ -6,7 +6,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { isHostsNotice, isPage, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
+import { isHostsNotice, isPage, isTurnedAway, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
@@ -100,17 +100,16 @@ async function readAt(
 
 /** People who open the page may never see what a program is told. */
 function refusalIn(answer: HttpAnswer): HomePage['problem'] {
-  const { status } = answer;
   if (isHostsNotice(answer)) {
     return {
       reason: 'suspended',
       text: 'The site shows a notice of its host instead of its own pages: it may be suspended.',
     };
   }
-  if (!TURNED_AWAY.includes(status)) return null;
+  if (!isTurnedAway(answer)) return null;
   return {
     reason: 'turned_away',
-    text: `The site turns programs away (HTTP ${status}), so the home page was not read.`,
+    text: `The site turns programs away (HTTP ${answer.status}), so the home page was not read.`,
   };
 }
 

@@ -24,11 +24,21 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
 /** Statuses with which a site turns away whoever looks like a program. With 202, hosts test whether it is a browser. */
 export const TURNED_AWAY: readonly number[] = [202, 401, 403, 429];
 
-/** Whether an answer is a page of the site, and neither an error, a file nor its host's. */
+/** What stands in place of the page while a host tests for robots with HTTP 200. */
+const ROBOT_TEST =
+  /<title[^>]*>\s*(one moment, please|just a moment)(\.{3}|…)\s*<|request unsuccessful\. incapsula incident/i;
+
+/** Whether a site turned away whoever asked, as a program. Visitors may get in all the same. */
+export function isTurnedAway(answer: HttpAnswer): boolean {
+  const { status } = answer;
+  return TURNED_AWAY.includes(status) || (status === 200 && ROBOT_TEST.test(answerText(answer)));
+}
+
+/** Whether an answer is a page of the site, and neither an error, a file, a test for robots nor its host's. */
 export function isPage(answer: HttpAnswer): boolean {
   const { status, headers } = answer;
-  const isFound = status >= 200 && status < 300 && !TURNED_AWAY.includes(status);
-  return isFound && /html|^$/i.test(headers.get('content-type') ?? '') && !isHostsNotice(answer);
+  const isHtml = /html|^$/i.test(headers.get('content-type') ?? '');
+  return status >= 200 && status < 300 && isHtml && !isTurnedAway(answer) && !isHostsNotice(answer);
 }
 
 /** As a whole, since a business may sell suspended ceilings. */

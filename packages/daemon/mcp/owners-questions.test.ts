@@ -21,6 +21,7 @@ test('whoever asks what is broken, what to do first or why clicks fell hears tha
   status = 503;
   for (let round = 0; round < 3; round += 1) await nextRound(world);
   expect(await alertKinds(world)).toEqual(['site_down']);
+  const signIn = { site: null, kind: 'missing_auth' };
   upsertLeadReceipt(stores.workspace, {
     id: 'r-1',
     siteUid,
@@ -31,14 +32,16 @@ test('whoever asks what is broken, what to do first or why clicks fell hears tha
   const { use } = await connectedAgent(world, 'Reader', ['read']);
   const urgent = [{ site: 'shop', kind: 'site_down', title: expect.stringContaining('Not answering') }];
   const { total } = (await world.call('triage.list', { siteUid })).counts;
-  const { sites } = (await use('portfolio_brief', { sites: ['shop', 'other'] })).answer;
+  const { sites, urgent: ofAll } = (await use('portfolio_brief', { sites: ['shop', 'other'] })).answer;
+  expect(ofAll).toMatchObject([signIn]);
   expect(sites).toMatchObject([
     { site: 'shop', urgent, pendingActions: total, enquiries: { received: 1 } },
     { site: 'other', urgent: [] },
   ]);
-  expect((await use('next_best_action', { sites: ['shop'] })).answer).toMatchObject({ urgent });
-  expect((await use('next_best_action', { sites: ['other'] })).answer).toMatchObject({ urgent: [] });
-  expect((await use('explain_change', { site: 'shop' })).answer).toMatchObject({ urgent });
+  const both = { urgent: [...urgent, signIn] };
+  expect((await use('next_best_action', { sites: ['shop'] })).answer).toMatchObject(both);
+  expect((await use('next_best_action', { sites: ['other'] })).answer).toMatchObject({ urgent: [signIn] });
+  expect((await use('explain_change', { site: 'shop' })).answer).toMatchObject(both);
   expect(await use('explain_change', { site: 'The Shop' })).toMatchObject({
     isError: true,
     answer: { code: 'not_found', next: expect.stringContaining('sites_find') },

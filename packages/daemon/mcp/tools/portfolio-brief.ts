@@ -35,6 +35,7 @@ export const portfolioBrief = madeTool({
         };
       }),
     );
-    return { days, sites };
+    const ofAll = entries.filter(({ site_uid }) => site_uid === null);
+    return { days, urgent: urgentOf(ofAll), sites };
   },
 });

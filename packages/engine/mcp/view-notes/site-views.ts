@@ -103,7 +103,7 @@ export const SITE_VIEWS = {
   v_triage_inbox: {
     grain: 'One thing that needs attention.',
     description:
-      'The Inbox across all sites: verdicts to sign, active route freezes, open findings, Work Orders to review and verified facts that expire within 30 days. Alerts, failed jobs and sign-ins are missing: portfolio_brief tells all that is urgent on a site. It leaves out what the owner dismissed or snoozed, but never a site that cannot be collected, nor a sign-in or keyring problem.',
+      'The Inbox across all sites: verdicts to sign, active route freezes, open findings, Work Orders to review and verified facts that expire within 30 days. Alerts, failed jobs and sign-ins are missing: portfolio_brief tells all that is urgent on a site. It leaves out what the owner dismissed or snoozed, but never a site that cannot be collected.',
     columns: {
       triage_id: col(
         'text',

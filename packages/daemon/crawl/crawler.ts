@@ -170,9 +170,7 @@ export class Crawler {
         await nextTurn(null, { signal });
         continue;
       }
-      const rest = next.failedAt === null ? 0 : next.failedAt + PASSES_WITHIN_MS - performance.now();
-      const pauseMs = await this.#rules.pauseMs(next.url, this.#lastTookMs);
-      await pause(Math.max(pauseMs, rest), null, { signal });
+      await pause(await this.#rules.pauseMs(next.url, this.#lastTookMs), null, { signal });
       safePoint();
       await this.#visit(next);
       if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS && !(await this.#isOpenBeside(next))) {
@@ -185,10 +183,14 @@ export class Crawler {
     return isWhole && !this.#addresses.isCut;
   }
 
-  /** Whether the site lets nobody into some of its pages, such as those for members, and still into its home page. */
-  async #isOpenBeside({ status }: KnownAddress): Promise<boolean> {
-    if (status !== 401 && status !== 403) return false;
+  /**
+   * Whether the site lets nobody into some of its pages, such as those for members, and still into its home page. One that
+   * was out of order may work again by now.
+   */
+  async #isOpenBeside({ status, failedAt }: KnownAddress): Promise<boolean> {
+    if (status !== 401 && status !== 403 && failedAt === null) return false;
     const { url } = this.#pages[0]!;
+    await this.#untilPassed(failedAt);
     await pause(await this.#rules.pauseMs(url, this.#lastTookMs), null, { signal: this.#helpers.signal });
     this.#requests += 1;
     const answer = await this.#ask(url);
@@ -215,7 +217,14 @@ export class Crawler {
     }
   }
 
+  async #untilPassed(failedAt: number | null): Promise<void> {
+    if (failedAt === null) return;
+    const rest = failedAt + PASSES_WITHIN_MS - performance.now();
+    await pause(Math.max(rest, 0), null, { signal: this.#helpers.signal });
+  }
+
   async #visit(known: KnownAddress): Promise<void> {
+    await this.#untilPassed(known.failedAt);
     const began = performance.now();
     this.#requests += 1;
     const answer = await this.#ask(known.url);

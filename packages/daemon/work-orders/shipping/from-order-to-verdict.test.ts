@@ -129,6 +129,30 @@ test('the whole way: merged, shipped, live, measured', async () => {
   });
 });
 
+test('an old page is live where it leads, and its release is measured there too', async () => {
+  const { world, siteUid, ids, ask } = await siteWithWork(['Lunch'], 'local', 'consolidation_redirect');
+  const [workOrderId] = ids as [string];
+  world.internet.host('acme.example', ({ url }) =>
+    url.endsWith('/lunch')
+      ? Response.redirect('https://acme.example/menu/', 301)
+      : new Response(PAGE, { headers: { 'content-type': 'text/html' } }),
+  );
+  await ask('workOrders.markMerged', { id: workOrderId, commitSha: 'abcdef1' });
+  const { id: releaseId } = (await ask('site.verificationTrail', { siteUid })).orders[0]!.release!;
+  const deployment = { commitSha: 'abcdef1', date: '2026-12-05' };
+  await ask('workOrders.confirmDeployment', { siteUid, workOrderId, releaseId, ...deployment });
+  const look = (url: string) =>
+    ask('canary.verify', { siteUid, workOrderId, url, scheduleUrlInspection72h: false });
+  await look('/about');
+  expect(await look('/lunch')).toMatchObject({ passed: true, finalUrl: 'https://acme.example/menu/' });
+  expect((await ask('site.verificationTrail', { siteUid })).orders).toMatchObject([
+    { status: 'verified_live' },
+  ]);
+  expect((await ask('releases.list', { siteUid })).releases).toMatchObject([
+    { affected_prefixes: ['/lunch', '/menu'] },
+  ]);
+});
+
 test('orders that were merged as one commit share a release and its day, however each was recorded', async () => {
   const { world, repository, siteUid, ids, ask } = await siteWithWork(
     ['Menu', 'About', 'Prices', 'Hours', 'Jobs'],

@@ -1,4 +1,5 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { addToRelease, getRelease, releasePages } from '#engine/storage/workspace/releases.ts';
 import {
   listScheduledUrlInspections,
   type ScheduledUrlInspectionRow,
@@ -16,7 +17,9 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
+import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { endNoIndexFinding } from '../../crawl/hidden-pages.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
@@ -26,7 +29,7 @@ import { requirePage } from '../../sites/require-page.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
-import { targetAddress } from '../targets.ts';
+import { isTarget, targetAddress } from '../targets.ts';
 import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
 
 type Input = DaemonInput<'canary.verify'>;
@@ -139,6 +142,7 @@ function keepResult(
       now: isoUtcNow(),
       commitSha: deployment.commit_sha,
     });
+    if (isTarget(site, order, result.url)) measureAt(workspace, releaseId, order, foundAt(result));
   }
   const pages = livePages(site, order, listWorkOrderEvidence(workspace, site.site_uid));
   const isLive = pages.length > 0 && pages.every(({ state }) => state === 'passed');
@@ -154,6 +158,17 @@ function keepResult(
     }),
     ...(order.status === 'merged' && isLive && { status: 'verified_live' }),
   });
+}
+
+/** Who came to an old page before comes now to the one that took its place, so a release is measured by both. */
+function measureAt(workspace: WorkspaceStore, releaseId: number, order: WorkOrderRow, address: string): void {
+  const release = getRelease(workspace, releaseId)!;
+  const pages = releasePages(release);
+  const { path } = parsePageUrl(address)!;
+  // What the owner accepted from git keeps its pages, and so does what was judged.
+  const isOpen = release.detection_source === 'pr_merge' && release.verdict === null;
+  if (!isOpen || !releaseNamesPages(pages) || pages.includes(path)) return;
+  addToRelease(workspace, release, { workOrderId: order.id, pages: [path], label: release.label });
 }
 
 /** A page that can't be read at all is worse than one that lacks something. */

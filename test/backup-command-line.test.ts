@@ -36,6 +36,9 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
     code: 0,
     stdout: expect.stringContaining('To go back to it, close Drumel'),
   });
+  // A new computer has no workspace yet.
+  const unborn = `${dataDir}-new`;
+  expect((await drumel(['doctor', '--data-dir', `${unborn}.`])).stdout).toContain(`${unborn} does not exist`);
   const again = await serve(dataDir);
   expect((await again.client.call('sites.list')).sites).toHaveLength(1);
   expect(await again.client.call('backup.schedule')).toMatchObject({ stale: false });

@@ -28,8 +28,7 @@ export function targetOf({ 'data-dir': dataDir, socket }: WorkspaceValues): Daem
 /** Copied out of a sentence, a command may end with that one's full stop, which would name a new, empty workspace. */
 function namedFolder(path: string): string {
   const folder = resolve(path);
-  const withoutStop = folder.replace(/\.$/, '');
-  return !existsSync(folder) && existsSync(withoutStop) ? withoutStop : folder;
+  return existsSync(folder) ? folder : folder.replace(/\.$/, '');
 }
 
 /** Asks the running service, over a connection that ends with the work. */

@@ -205,7 +205,7 @@ export const DAEMON_METHODS: Readonly<Record<DaemonMethod, AboutMethod>> = Objec
   'reports.exportMonth': WL('Started a monthly report'),
   'reports.saveNote': W('Saved a report note'),
   'reports.publications': R('Looked at the published reports'),
-  'reports.unpublish': WLO('Took down a published report', 'take the published report down'),
+  'reports.unpublish': WLO('Asked to take down a published report', 'take the published report down'),
   'workOrders.wait': RL('Waited for a Work Order', 'wait'),
   'workOrders.ask': W('Asked a question about a Work Order', 'work_order_ask'),
   'workOrders.answer': WO('Answered a question about a Work Order', 'answer the question in the Inbox'),

@@ -23,6 +23,7 @@ test.each<[url: string, place: string | null]>([
   ['https://www.facebook.com/coastalroofing', 'Facebook'],
   ['M.Facebook.com', 'Facebook'],
   ['fb.com/coastalroofing', 'Facebook'],
+  ['m.me/coastalroofing', 'Facebook'],
   ['instagram.com/coastalroofing/', 'Instagram'],
   ['https://au.linkedin.com/company/coastal', 'LinkedIn'],
   ['https://sites.google.com/view/coastal', 'Google Sites'],

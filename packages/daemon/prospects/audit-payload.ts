@@ -17,8 +17,8 @@ const LONGEST_QUERY = 200;
 const MOST_QUERIES = 20;
 /** Where businesses have a page among everybody else's, under one domain. */
 const SHARED: Readonly<Record<string, RegExp>> = {
-  Facebook: /(^|\.)(facebook\.com|fb\.com|fb\.me)$/,
-  Instagram: /(^|\.)instagram\.com$/,
+  Facebook: /(^|\.)(facebook\.com|fb\.com|fb\.me|m\.me)$/,
+  Instagram: /(^|\.)(instagram\.com|instagr\.am)$/,
   LinkedIn: /(^|\.)(linkedin\.com|lnkd\.in)$/,
   'Google Sites': /^sites\.google\.com$/,
   Linktree: /(^|\.)(linktr\.ee|linktree\.com)$/,

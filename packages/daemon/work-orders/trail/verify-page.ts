@@ -142,7 +142,9 @@ function keepResult(
       now: isoUtcNow(),
       commitSha: deployment.commit_sha,
     });
-    if (isTarget(site, order, result.url)) measureAt(workspace, releaseId, order, foundAt(result));
+    if (result.passed && isTarget(site, order, result.url)) {
+      measureAt(workspace, releaseId, order, foundAt(result));
+    }
   }
   const pages = livePages(site, order, listWorkOrderEvidence(workspace, site.site_uid));
   const isLive = pages.length > 0 && pages.every(({ state }) => state === 'passed');

@@ -88,6 +88,22 @@ test('what may be chance is told in the weekly review, and drafts no Work Order'
   ).toEqual(['/prices', ['https://many.example/prices']]);
 });
 
+test('a page that Google dropped is put before one that lost more clicks by chance, on whatever site', async () => {
+  const world = await startWorld();
+  const site = (slug: string, pages: (isLatestWeek: boolean) => Record<string, number>) =>
+    searchedSite(world.service.context.stores, slug, {
+      ...{ last: '2026-12-04', count: 60 },
+      day: (date) => ({ pages: pages(date > '2026-11-27') }),
+    });
+  site('chance', (isLatestWeek) => ({ '/': isLatestWeek ? 33 : 40 }));
+  site('dropped', (isLatestWeek) => ({ '/': 9, ...(!isLatestWeek && { '/prices': 2 }) }));
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  for (const tool of ['next_best_action', 'weekly_review']) {
+    const { first } = (await use(tool, { sites: ['chance', 'dropped'] })).answer;
+    expect(first).toMatchObject({ slug: 'dropped', path: '/prices', state: 'watch' });
+  }
+});
+
 test('a page is understood as people name it', async () => {
   const world = await startWorld();
   searchedSite(world.service.context.stores, 'shop', {

@@ -14,13 +14,14 @@ const SUREST_FIRST: readonly OpportunityReview['confidence'][] = ['strong', 'mod
 export async function rankReviews(siteUids: readonly string[], ask: Ask): Promise<RankedReviews> {
   const reviews = await Promise.all(siteUids.map((siteUid) => ask('site.opportunityReview', { siteUid })));
   const isOpen = ({ state }: OpportunityReview) => state === 'investigate' || state === 'watch';
-  const open = reviews.filter(isOpen).sort(
-    (a, b) =>
-      // What can only be watched never comes before something to do.
-      Number(a.state === 'watch') - Number(b.state === 'watch') ||
-      SUREST_FIRST.indexOf(a.confidence) - SUREST_FIRST.indexOf(b.confidence) ||
-      clicksChange(a) - clicksChange(b),
-  );
+  const open = reviews
+    .filter(isOpen)
+    .sort(
+      (a, b) =>
+        SUREST_FIRST.indexOf(a.confidence) - SUREST_FIRST.indexOf(b.confidence) ||
+        Number(a.state === 'watch') - Number(b.state === 'watch') ||
+        clicksChange(a) - clicksChange(b),
+    );
   return { open, held: reviews.filter((review) => !isOpen(review)) };
 }
 

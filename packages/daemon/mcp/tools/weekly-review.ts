@@ -12,9 +12,9 @@ export const weeklyReview = madeTool({
       ask('briefing.weekly', { siteUids }),
       rankReviews(siteUids, ask),
     ]);
-    const first = open.find(({ state, url }) => state === 'investigate' && url !== null) ?? null;
+    const first = open.find(({ url }) => url !== null) ?? null;
     // What may be chance is no reason to change a page.
-    const draft = first && first.confidence !== 'limited' ? draftOf(first) : null;
+    const draft = first?.state === 'investigate' && first.confidence !== 'limited' ? draftOf(first) : null;
     return { week: week.sites, first, draft, held };
   },
 });

@@ -98,9 +98,9 @@ export function investigation(
     };
   });
   const worst = pages.find(({ hasReason }) => hasReason)?.page;
-  // Nobody is told to change nothing where it is known what became of a page.
+  // Nobody is told that there is nothing to do where something became of a page.
   const next =
-    worst && autopsy.state === 'decline' && !hasReason(cause) && !known.stillLow
+    worst && whole && !stale && !hasReason(cause) && !known.stillLow
       ? `Begin with ${pageName(worst.key)}. ${worst.next}`
       : adviceOn(autopsy, cause, known);
   return {

@@ -18,7 +18,7 @@ interface PageSituation {
   siteCause: Cause | null;
   /** What the time of the year does to its clicks. */
   season: Season;
-  /** Whether Google didn't show it in the latest week. */
+  /** Whether nobody saw it in Google in the latest week. */
   isMissed: boolean;
   /** The length of the periods. */
   days: number;

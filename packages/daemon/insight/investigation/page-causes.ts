@@ -10,6 +10,9 @@ import { pageSeason, yearBefore } from '../usual-change.ts';
 import { type Cause, clicksOf, pageCause } from './loss-cause.ts';
 import { lostQueries } from './lost-queries.ts';
 
+/** Hardly anybody looks at a third page of results. */
+const LAST_SEEN_PLACE = 20;
+
 /** What cost pages of a site their clicks, by their addresses. What cost the site its own counts too, where it is known. */
 export function pageCauses(
   gsc: GscStore,
@@ -27,6 +30,7 @@ export function pageCauses(
   const queries = Map.groupBy(lostQueries(gsc, property, keys, periods), ({ page_url }) => page_url);
   const ofSite = lossSeason(gsc, property, periods);
   const causes = pages.map((page, at) => {
+    const inWeek = inWeeks[at]?.current;
     const yearAgo = before[at];
     const clicksThen = {
       previous: yearAgo?.previous?.clicks ?? 0,
@@ -36,7 +40,8 @@ export function pageCauses(
       queries: (queries.get(page.key) ?? []).map(searchMovement),
       siteCause,
       season: pageSeason(clicksOf(page), clicksThen, ofSite),
-      isMissed: !inWeeks[at]?.current,
+      // Programs read on to where people never get, and find there also what Google has all but dropped.
+      isMissed: !inWeek || (inWeek.clicks === 0 && inWeek.position! > LAST_SEEN_PLACE),
       days: periods.days,
     });
     return [page.key, cause] as const;

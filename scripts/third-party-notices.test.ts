@@ -26,6 +26,7 @@ test('everything bundled, the runtime, the font and the bundled data are named w
   expect(text).toContain(
     '© Commonwealth of Australia (Australian Bureau of Statistics), licensed under CC BY 4.0',
   );
+  expect(text).toContain('GeoNames (https://www.geonames.org/), licensed under CC BY 4.0');
   expect(text).toContain('SIL OPEN FONT LICENSE');
   expect(text).toContain('Node.js is licensed for use as follows');
 });

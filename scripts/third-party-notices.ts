@@ -29,6 +29,14 @@ Changes: 496 urban and suburban regions were selected; their outlines were simpl
 
 The outlines are statistical approximations, simplified further to be drawn without a network, and are not legal or cadastral property boundaries.`,
   },
+  {
+    title: 'Australian towns and suburbs — GeoNames',
+    license: 'CC BY 4.0',
+    licenseUrl: 'https://creativecommons.org/licenses/by/4.0/',
+    markdown: `au-towns.json and the cities in au-regions.json are derived from the table “cities1000” of GeoNames (https://www.geonames.org/), licensed under CC BY 4.0.
+
+Changes: Australian places were selected, and their coordinates and populations rounded; the populations of nine cities were put right; names that can also mean something else were marked.`,
+  },
 ];
 
 const ENGINE = `The window is drawn by a browser that is installed on this computer and is no part of ${PRODUCT_NAME}; the notices of its engine stand on that browser’s own page chrome://credits.`;

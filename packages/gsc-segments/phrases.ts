@@ -1,3 +1,5 @@
+import { inFull } from '#shared/localities/in-full.ts';
+
 /** Whether words hold one of some phrases, next to each other and in order. */
 export type PhraseFinder = (words: string[]) => boolean;
 
@@ -8,6 +10,11 @@ export function wordsOf(text: string): string[] {
     .normalize('NFD')
     .replace(/['’\p{M}]/gu, '');
   return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
+}
+
+/** The same, with the words of places in one spelling: "Mt Barker" is Mount Barker. */
+export function placeWords(text: string): string[] {
+  return wordsOf(text).map(inFull);
 }
 
 /** Looks phrases up by their first word, so that long lists cost no more than short ones. */

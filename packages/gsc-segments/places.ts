@@ -2,8 +2,9 @@ import { offsetKm } from '#shared/flat-map.ts';
 import type { LatLng } from '#shared/localities/au-localities.ts';
 import regions from '#shared/localities/au-regions.json' with { type: 'json' };
 import towns from '#shared/localities/au-towns.json' with { type: 'json' };
-import { inFull, withoutAdded } from '#shared/localities/place-names.ts';
-import { wordsOf } from './phrases.ts';
+import { withoutAdded } from '#shared/localities/place-names.ts';
+import { placeWords } from './phrases.ts';
+import { STATES } from './wide-places.ts';
 
 /** A town, a suburb or a region. */
 export interface Place {
@@ -26,26 +27,10 @@ export interface PlaceName {
 
 type Row = readonly [name: string, state: string, lat: number, lng: number, size: number, isWord?: number];
 
-const STATES: Readonly<Record<string, string>> = {
-  ...{ NSW: 'NSW', 'New South Wales': 'NSW', VIC: 'VIC', Victoria: 'VIC', QLD: 'QLD', Queensland: 'QLD' },
-  ...{ SA: 'SA', 'South Australia': 'SA', WA: 'WA', 'Western Australia': 'WA' },
-  ...{ TAS: 'TAS', Tasmania: 'TAS', NT: 'NT', 'Northern Territory': 'NT' },
-};
-
-const CITY_KM = 2;
+const MOST_ALIKE = 10;
 
 const NAMES = allNames();
 const BY_FIRST_WORD = Map.groupBy(NAMES, ({ words }) => words[0]!);
-
-/** What states, regions and cities are called, without the names that are also everyday words. */
-export const WIDE_PLACES: readonly string[] = NAMES.filter(
-  ({ state, places }) => state || places.some(({ km, isWord }) => km > CITY_KM && !isWord),
-).map(({ words }) => words.join(' '));
-
-/** The words of a text, with places in one spelling: "Mt Barker" is Mount Barker. */
-export function placeWords(text: string): string[] {
-  return wordsOf(text).map(inFull);
-}
 
 /** The names that words hold, the longest first: "North Sydney" isn't Sydney. */
 export function namesIn(words: readonly string[]): PlaceName[] {
@@ -67,15 +52,21 @@ export function statesIn(names: readonly PlaceName[]): string[] {
 
 /** The places that a name means beside some states: "Manly NSW" isn't the one in Brisbane. */
 export function placesMeant({ places, byState }: PlaceName, states: readonly string[]): readonly Place[] {
-  const state = states.find((each) => byState.has(each));
-  return state === undefined ? places : byState.get(state)!;
+  return states.length === 0
+    ? places
+    : (states
+        .values()
+        .map((state) => byState.get(state))
+        .find(Boolean) ?? []);
 }
 
-/** What people shorten to a word: "Alice" is Alice Springs, and "the Tablelands" are those of Atherton. */
+/**
+ * What people shorten to a word: "Alice" is Alice Springs, and "the Tablelands" are those of Atherton. "Park" could be
+ * anywhere.
+ */
 export function placesShortenedTo(word: string): Place[] {
-  return NAMES.flatMap(({ words, places }) =>
-    words[0]!.startsWith(word) || words.at(-1) === word ? places : [],
-  );
+  const alike = NAMES.filter(({ words }) => words[0]!.startsWith(word) || words.at(-1) === word);
+  return alike.length > MOST_ALIKE ? [] : alike.flatMap(({ places }) => places);
 }
 
 /** From edge to edge. */
@@ -103,9 +94,9 @@ function allNames(): PlaceName[] {
       state: null,
     };
   });
-  const states = Object.entries(STATES).map(([name, state]): PlaceName => {
-    return { words: placeWords(name), places: [], byState: new Map(), state };
-  });
+  const states = Object.entries(STATES).flatMap(([state, names]) =>
+    names.map((name): PlaceName => ({ words: name.split(' '), places: [], byState: new Map(), state })),
+  );
   return [...places, ...states].sort((a, b) => b.words.length - a.words.length);
 }
 

@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { gscPrimarySegmentSchema } from '#shared/daemon-registry/primitives.ts';
-import { areaTest } from './area-test.ts';
+import { areaFinder } from './area-finder.ts';
 import { BrandMatcher } from './brand-matcher.ts';
 import { listedNames } from './brand-terms.ts';
 import { nameFinder } from './business-names.ts';
@@ -64,7 +64,7 @@ export function brandTest({
 
 function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
   const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
-  const areaOf = areaTest(serviceAreas);
+  const areaOf = areaFinder(serviceAreas);
   const namesTrade = tradeFinder(serviceTerms);
   const namesService = (words: string[]) => serviceTerms.length === 0 || namesTrade(words);
 

@@ -1,10 +1,12 @@
+import { sumOf } from '#shared/sum.ts';
+import { placeWords } from './phrases.ts';
 import {
   kmToNearest,
   namesIn,
   type Place,
+  type PlaceName,
   placesMeant,
   placesShortenedTo,
-  placeWords,
   statesIn,
 } from './places.ts';
 import { areaParts } from './segment-rules.ts';
@@ -17,17 +19,18 @@ export interface ServedAreas {
   leftOut: ReadonlySet<Place>;
   /** How far beside its places it works, from edge to edge */
   reachKm: number;
-  /** What was typed, where no table calls a place so */
-  otherNames: readonly string[];
+  /** The places as they were typed, since no table has all */
+  typed: readonly string[];
 }
 
 const BESIDE_KM = 3;
 const AROUND_KM = 15;
-/** What may be a place is one so near to those that were surely typed. */
+/** What may be a place or not is one so near to those that surely are. */
 const TOGETHER_KM = 100;
 
 const MORE_THAN_TOWNS =
   /\b(?:to|all|any\w*|every\w*|around|surround\w*|beyond|between|greater|metro|areas?|regions?|districts?|suburbs|inner|outer|upper|lower|(?:north|south|east|west)(?:ern)?(?: ?side)?)\b/g;
+const SMALL_WORDS = /\b(?:in|of|over|the)\b/g;
 const TYPED_KM = /\b(\d+) ?k(?:ms?|ilomet\w+)\b/;
 const LEAVES_OUT = /\b(?:no|not|except|excluding)\b/;
 const LEAST_LETTERS = 4;
@@ -36,17 +39,13 @@ const LEAST_LETTERS = 4;
 export function readAreas(areas: readonly string[]): ServedAreas {
   const parts = areaParts(areas).map((part) => readPart(placeWords(part).join(' ')));
   const mentions = parts.flatMap((part) => part.mentions);
-  const sure = mentions.filter(({ isSure }) => isSure).flatMap(({ places }) => places);
-  const meant = parts.map((part) =>
-    part.mentions.flatMap((mention) => {
-      const others = mentions.filter((other) => other !== mention).map((other) => other.places);
-      const place = nearestTo(others, mention.places);
-      const isMeant =
-        mention.isSure || (sure.length > 0 ? kmToNearest(place, sure) < TOGETHER_KM : mention.isAlone);
-      return isMeant ? place : [];
-    }),
-  );
-  const places = meant.flat();
+  const sure = mentions.filter(({ isSure }) => isSure).map((mention) => mention.places);
+  const places = mentions.flatMap((mention) => {
+    const others = sure.filter((alike) => alike !== mention.places);
+    const place = nearestTo(others, mention.places);
+    const isLikely = sure.length > 0 ? kmToNearest(place, others.flat()) < TOGETHER_KM : mention.isAlone;
+    return mention.isSure || isLikely ? place : [];
+  });
   const speaksOfMore = parts.some(({ isWide }) => isWide);
   return {
     places,
@@ -56,43 +55,55 @@ export function readAreas(areas: readonly string[]): ServedAreas {
         states.filter((state) => isWide || places.every((place) => place.state !== state)),
       ),
     ),
-    leftOut: new Set(parts.flatMap((part) => part.leftOut.map((named) => nearestTo([places], named)))),
+    leftOut: new Set(parts.flatMap((part) => part.leftOut.map((alike) => nearestTo([places], alike)))),
     reachKm: Math.max(0, ...parts.map(({ typedKm }) => typedKm)) || (speaksOfMore ? AROUND_KM : BESIDE_KM),
-    otherNames: parts.flatMap(({ said, isState, isListed }, at) =>
-      isState || (isListed && meant[at]!.length > 0) ? [] : said,
-    ),
+    typed: parts.map(({ typed }) => typed),
   };
 }
 
 function readPart(part: string) {
-  const [said = '', without = ''] = part.split(LEAVES_OUT).map((text) => text.trim());
+  const [said = '', unsaid = ''] = part.split(LEAVES_OUT).map((text) => text.trim());
   const names = namesIn(said.split(' '));
+  const towns = names.filter(({ state }) => !state);
   const states = statesIn(names);
-  const rest = names.reduce((text, { words }) => text.replace(` ${words.join(' ')} `, '  '), ` ${said} `);
-  const shortForms = rest
-    .replace(MORE_THAN_TOWNS, '')
-    .split(/ +/)
-    .filter((word) => word.length >= LEAST_LETTERS);
-  const named = names.filter(({ state }) => !state).map((name) => placesMeant(name, states));
+  const others = withoutNames(said, names);
+  const rest = others.replace(MORE_THAN_TOWNS, '');
+  const shortForms = rest.split(' ').filter((word) => word.length >= LEAST_LETTERS);
   return {
-    said: said.replace(MORE_THAN_TOWNS, '').replace(/\b(?:of|over|in|the)\b/g, ''),
     states,
-    isState: states.length > 0 && named.length === 0,
-    isListed: named.length > 0,
     mentions: [
-      ...named.map((places) => ({ places, isSure: places.some(({ isWord }) => !isWord) })),
-      ...shortForms.map((word) => ({ places: placesShortenedTo(word), isSure: false })),
-    ]
-      .filter(({ places }) => places.length > 0)
-      .map((mention, _, { length }) => ({ ...mention, isAlone: length === 1 })),
-    leftOut: namesIn(without.split(' ')).flatMap(({ places }) => (places.length > 0 ? [places] : [])),
-    isWide: rest.search(MORE_THAN_TOWNS) >= 0,
-    typedKm: Number(TYPED_KM.exec(rest)?.[1] ?? 0),
+      ...towns.map((name) => ({
+        places: placesMeant(name, states),
+        isSure: states.length > 0 || name.places.some(({ isWord }) => !isWord),
+        isAlone: name.words.join(' ') === said,
+      })),
+      ...shortForms.map((word) => ({
+        places: placesShortenedTo(word),
+        isSure: false,
+        isAlone: word === said,
+      })),
+    ].filter(({ places }) => places.length > 0),
+    leftOut: namesIn(unsaid.split(' ')).flatMap(({ places }) => (places.length > 0 ? [places] : [])),
+    isWide: rest !== others,
+    typedKm: Number(TYPED_KM.exec(others)?.[1] ?? 0),
+    typed: withoutNames(
+      said,
+      names.filter(({ state }) => state),
+    )
+      .replace(MORE_THAN_TOWNS, '')
+      .replace(SMALL_WORDS, ''),
   };
+}
+
+function withoutNames(text: string, names: readonly PlaceName[]): string {
+  return names.reduce((rest, { words }) => rest.replace(` ${words.join(' ')} `, '  '), ` ${text} `);
 }
 
 /** Of places called alike, the one nearest to all others, or else the largest. */
 function nearestTo(others: readonly (readonly Place[])[], alike: readonly Place[]): Place {
-  const apart = (place: Place) => others.reduce((sum, places) => sum + kmToNearest(place, places), 0);
-  return alike.toSorted((a, b) => apart(a) - apart(b) || b.km - a.km)[0]!;
+  const apart = (place: Place) => sumOf(others, (places) => kmToNearest(place, places));
+  const [nearest] = alike
+    .map((place) => ({ place, km: apart(place) }))
+    .sort((a, b) => a.km - b.km || b.place.km - a.place.km);
+  return nearest!.place;
 }

@@ -1,4 +1,5 @@
-import { placeWords, WIDE_PLACES } from '#gsc-segments/places.ts';
+import { placeWords } from '#gsc-segments/phrases.ts';
+import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
 

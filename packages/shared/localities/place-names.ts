@@ -1,5 +1,7 @@
 import { AU_LOCALITIES } from './au-localities.ts';
+import regions from './au-regions.json' with { type: 'json' };
 import towns from './au-towns.json' with { type: 'json' };
+import { inFull } from './in-full.ts';
 import codes from './place-codes.json' with { type: 'json' };
 
 /** What the statistics add to a name. */
@@ -20,7 +22,7 @@ const PLACE_NAMES: ReadonlySet<string> = new Set(
     ...SUBURBS,
     ...Object.values(codes.cities).flatMap(Object.keys),
     // Everyday words are left out: "Driver" is a suburb of Palmerston.
-    ...towns.flatMap(([name, , , , , isWord]) => (isWord ? [] : withoutAdded(String(name)))),
+    ...[...regions, ...towns].flatMap(([name, , , , , isWord]) => (isWord ? [] : withoutAdded(String(name)))),
   ]
     .flatMap((name) => name.split(' - '))
     .map(comparedPlace),
@@ -31,15 +33,10 @@ export function withoutAdded(name: string): string {
   return name.replace(ADDED, '');
 }
 
-/** A place as it is compared: "Mt Lawley" is Mount Lawley. */
+/** A place as it is compared. */
 export function comparedPlace(name: string): string {
   const words = name.toLowerCase().match(/[a-z]+/g) ?? [];
   return words.map(inFull).join(' ');
-}
-
-export function inFull(word: string): string {
-  if (word === 'mt') return 'mount';
-  return word === 'st' ? 'saint' : word;
 }
 
 /** Whether there is a town or suburb of that name. No list has all. */

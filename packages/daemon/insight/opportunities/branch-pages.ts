@@ -1,8 +1,9 @@
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namesIn, WIDE_PLACES } from '#gsc-segments/places.ts';
+import { namesIn } from '#gsc-segments/places.ts';
 import { areaParts } from '#gsc-segments/segment-rules.ts';
+import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 

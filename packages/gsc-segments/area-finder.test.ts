@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { areaTest } from './area-test.ts';
+import { areaFinder } from './area-finder.ts';
 import { wordsOf } from './phrases.ts';
 
 /** What owners typed, and searches that name a place where they work, one elsewhere, and neither. */
@@ -27,7 +27,7 @@ test.for<[areas: string, served: string, elsewhere: string, neither?: string]>([
   // An everyday word is a place beside its state only.
   ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice'],
 ])('who works in “%s”', ([areas, served, elsewhere, neither = '']) => {
-  const areaOf = areaTest(areas.split(','));
+  const areaOf = areaFinder(areas.split(','));
   const told = (searches: string) =>
     searches
       .split('|')

@@ -1,0 +1,19 @@
+import regions from '#shared/localities/au-regions.json' with { type: 'json' };
+import { placeWords } from './phrases.ts';
+
+/** What each state is called. Canberra's is among the regions, since "act" is an everyday word too. */
+export const STATES: Readonly<Record<string, readonly string[]>> = {
+  NSW: ['nsw', 'new south wales'],
+  VIC: ['vic', 'victoria'],
+  QLD: ['qld', 'queensland'],
+  SA: ['sa', 'south australia'],
+  WA: ['wa', 'western australia'],
+  TAS: ['tas', 'tasmania'],
+  NT: ['nt', 'northern territory'],
+};
+
+/** What states, regions and cities are called, without the names that can also mean something else. */
+export const WIDE_PLACES: readonly string[] = [
+  ...Object.values(STATES).flat(),
+  ...regions.flatMap(([name, , , , , isWord]) => (isWord ? [] : placeWords(String(name)).join(' '))),
+];

@@ -17,7 +17,7 @@ export const SUBURBS: ReadonlySet<string> = new Set(
 );
 
 /** Towns and suburbs of the whole country, as they are compared. */
-const PLACE_NAMES: ReadonlySet<string> = new Set(
+export const PLACE_NAMES: ReadonlySet<string> = new Set(
   [
     ...SUBURBS,
     ...Object.values(codes.cities).flatMap(Object.keys),

@@ -2,22 +2,17 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { nameFinder } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
+import { areaParts } from '#gsc-segments/segment-rules.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
-import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import codes from '#shared/localities/place-codes.json' with { type: 'json' };
+import { PLACE_NAMES } from '#shared/localities/place-names.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
 /** What companies are, which nobody searches for. */
 const LEGAL_WORDS = new Set(['pty', 'ltd', 'limited', 'inc']);
 /** What stands before the end of a domain for many, as in "com.au". */
 const SHARED_LABELS = new Set('com net org co id asn edu gov www'.split(' '));
-const PLACES = [
-  ...WIDE_PLACES,
-  ...Object.values(codes.cities).flatMap((towns) => Object.keys(towns)),
-  // The table counts some suburbs as one: "Tapping - Ashby - Sinagra".
-  ...AU_LOCALITIES.map(({ name }) => name.split(/ - | \(/, 1)[0]!),
-];
+const PLACES = [...WIDE_PLACES, ...PLACE_NAMES];
 /** How the words of a trade go on: "plumb" as in plumber and plumbing, and not as in a name like Denton. */
 const ENDINGS =
   '(?:e?s|ers?|ors?|ing|y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
@@ -46,7 +41,7 @@ export function ownNameFinder(
 /** The places and services that a site's owner or locations name. */
 export function ownTermsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
   const { effectiveServiceAreaTerms, serviceTerms } = segmentationOf(workspace, site);
-  return [...effectiveServiceAreaTerms, ...(serviceTerms ?? [])];
+  return [...areaParts(effectiveServiceAreaTerms), ...(serviceTerms ?? [])];
 }
 
 function joined(text: string): string {

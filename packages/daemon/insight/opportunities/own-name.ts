@@ -12,7 +12,12 @@ import { segmentationOf } from '../../sites/segmentation.ts';
 const LEGAL_WORDS = new Set(['pty', 'ltd', 'limited', 'inc']);
 /** What stands before the end of a domain for many, as in "com.au". */
 const SHARED_LABELS = new Set('com net org co id asn edu gov www'.split(' '));
-const PLACES = [...WIDE_PLACES, ...PLACE_NAMES];
+/** Each in one word, in both spellings: "stkilda" is Saint Kilda. */
+const PLACES = [...WIDE_PLACES, ...PLACE_NAMES].map((name) =>
+  joined(name)
+    .replace(/^saint/, 's(?:ain)?t')
+    .replace(/^mount/, 'm(?:oun)?t'),
+);
 /** How the words of a trade go on: "plumb" as in plumber and plumbing, and not as in a name like Denton. */
 const ENDINGS =
   '(?:e?s|ers?|ors?|ing|y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
@@ -31,7 +36,8 @@ export function ownNameFinder(
     .findLast((part) => !SHARED_LABELS.has(part));
   const general = [
     ...TRADE_WORDS.map((word) => joined(word) + (word.endsWith('*') ? ENDINGS : '')),
-    ...[...PLACES, ...FILLERS, ...LEGAL_WORDS, ...terms].map(joined).filter((word) => word.length > 1),
+    ...PLACES,
+    ...[...FILLERS, ...LEGAL_WORDS, ...terms].map(joined).filter((word) => word.length > 1),
   ];
   const isGeneral = new RegExp(`^(?:${general.join('|')})+$`);
   const isTelling = (own: string) => own.length > 2 && own.length <= 80 && !isGeneral.test(own);

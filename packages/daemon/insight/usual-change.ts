@@ -61,7 +61,7 @@ function isEnoughFor({ previous, current }: Counts, yearBefore: Counts): boolean
   return 4 * (yearBefore.previous + yearBefore.current) >= previous + current;
 }
 
-/** The season of a page: its own, as of one about Christmas, where its clicks of the year before show one, or else its site's. */
+/** A page's own season where its clicks of the year before show one, as of a page about Christmas, or else its site's. */
 export function pageSeason(page: Counts, yearBefore: Counts, ofSite: Season): Season {
   const hasOwn = !isByChance(yearBefore) && isEnoughFor(page, yearBefore);
   return hasOwn ? { ...ofSite, yearBefore } : ofSite;

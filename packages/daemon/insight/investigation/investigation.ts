@@ -82,22 +82,23 @@ export function investigation(
     longerComparison(stores, site, property, { whole: whole!, periods }),
   );
   const causes = stale ? new Map<string, null>() : pageCauses(gsc, property, movements, periods, cause);
+  const missing = new Map(
+    movements.map(({ key }) => [key, missingPageAdvice(workspace, site, key)] as const),
+  );
   const pages = movements.map((movement) => {
     const { key } = movement;
-    const cause = causes.get(key) ?? null;
-    const missing = missingPageAdvice(workspace, site, key);
+    const [cause, advice] = [causes.get(key) ?? null, missing.get(key)];
     const found = searchAutopsy(movement, stale);
     const page = { ...movement, queries: lostQueries.get(key) ?? [], freeze: freezeOf(key) };
     return {
-      hasReason: missing !== null || (hasReason(cause) && !page.freeze.active),
-      page: {
-        ...page,
-        next: missing ?? pageAdvice({ ...page, autopsy: found }, cause, known),
-        autopsy: { ...found, next: missing ?? adviceOn(found, cause, known) },
-      },
+      ...page,
+      next: advice ?? pageAdvice({ ...page, autopsy: found }, cause, known),
+      autopsy: { ...found, next: advice ?? adviceOn(found, cause, known) },
     };
   });
-  const worst = pages.find(({ hasReason }) => hasReason)?.page;
+  const worst = pages.find(
+    ({ key, freeze }) => missing.get(key) ?? (hasReason(causes.get(key)) && !freeze.active),
+  );
   // Nobody is told that there is nothing to do where something became of a page.
   const next =
     worst && whole && !stale && !hasReason(cause) && !known.stillLow
@@ -105,7 +106,7 @@ export function investigation(
       : adviceOn(autopsy, cause, known);
   return {
     ...report,
-    pages: pages.map(({ page }) => page),
+    pages,
     queries,
     caveats: rowCaveats(days, report.filterScope, { pages: pageCoverage, queries: queryCoverage }),
     next,

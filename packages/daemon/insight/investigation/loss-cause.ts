@@ -94,7 +94,7 @@ function causeOf(
   return otherCause() ?? 'unclear';
 }
 
-/** Whether one search stands lower and lost so much by it that this tells by itself, though chance could bring the whole loss. */
+/** Whether a search fell and lost so much that this tells by itself, though chance can bring the loss of all together. */
 function hasSunk(search: SearchMovement, all: Compared, season: Season): boolean {
   return (
     placesLost(search) > 0 &&

@@ -124,8 +124,8 @@ function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
 }
 
 /**
- * What can be chance comes after what can't, also where that is only to be watched. The rest goes by size, however strong the confidence: a home page that lost
- * half its clicks comes before a small page that lost all.
+ * What can be chance comes after what can't, also where that is only to be watched. The rest goes by size, however strong the
+ * confidence: a home page that lost half its clicks comes before a small page that lost all.
  */
 function compareReviews(a: Review, b: Review): number {
   const change = ({ page }: Review, window: 'week' | 'longer') => page?.[window]?.clicksChange ?? 0;

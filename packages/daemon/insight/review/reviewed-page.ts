@@ -16,7 +16,7 @@ export interface ReviewedPage {
   longer: ReviewWindow | null;
   /** Google had clicks for it before, and doesn't name it in the latest week. That can't be compared. */
   isGone: boolean;
-  /** It lost clicks over 28 days for a reason that neither chance nor the season is. In a single week some page often does. */
+  /** It lost more over 28 days than chance and the season bring. In a single week some page often does. */
   isUnusual: boolean;
 }
 

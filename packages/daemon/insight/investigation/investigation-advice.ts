@@ -31,6 +31,9 @@ export function pageAdvice(
       ? `Leave the page as it is until ${plainDate(freeze.until)}, while a release is measured.`
       : 'Leave the page as it is until the freeze of its release is lifted.';
   }
+  if (cause === 'hardly shown') {
+    return 'Check that Google can reach and list the page: it hardly shows it any more.';
+  }
   const worst = worstBy(cause, queries);
   if (!worst) return adviceOn(autopsy, cause, known);
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;

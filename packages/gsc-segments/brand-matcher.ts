@@ -18,8 +18,10 @@ export class BrandMatcher {
 
   /** Throws a SyntaxError when the pattern isn't a regular expression. */
   constructor(pattern: string, flags: string) {
+    // Many type it between slashes, as in code: "/acme|akme/i".
+    const source = pattern.replace(/^\/(.+)\/[a-z]*$/s, '$1');
     // With these two a pattern goes on from where it last matched.
-    this.#pattern = new RegExp(pattern, flags.replace(/[gy]/g, ''));
+    this.#pattern = new RegExp(source, flags.replace(/[gy]/g, ''));
   }
 
   /** For each query whether it is for the brand; null where that took too long to tell. */

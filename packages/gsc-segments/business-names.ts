@@ -7,12 +7,16 @@ import { TRADE_WORDS } from './trade-searches.ts';
 
 /** What stands at the end of a company's name, and nobody says. */
 const LEGAL_FORM = /(?: (?:pty|proprietary|ltd|limited|inc|p l))+$/i;
+/** What leads to the name that people know: "Acme Holdings Pty Ltd T/A Harbour City Plumbing". */
+const TRADING_AS = /^.* (?:trading as|t as?) /i;
 /** Also as in "Sparkle 'n' Shine", but not in "A N Other". */
 const AND = / (?:and|(?<=\S\S )n) /gi;
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
 /** Whether the last word begins with a small letter. One that is a number doesn't count. */
 const ENDS_SMALL = /(?:^| )\p{Ll}[^ ]*(?: \p{N}[^ ]*)*$/u;
+/** After a short word, a full stop mostly belongs to that. */
+const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 
 /** Tells whether a title or a search has one of some names. */
 export function nameFinder(names: readonly string[]): (text: string) => boolean {
@@ -27,10 +31,12 @@ export function nameFinder(names: readonly string[]): (text: string) => boolean 
  * capital, unless it is known without one.
  */
 export function namedIn(text: string): (name: string) => boolean {
-  const words = plainWords(text);
+  // No name goes on in the next sentence, unless it looks like two itself: "Sew What? Alterations".
+  const sentences = text.split(SENTENCE_END).map(plainWords).join('\n');
   return (name) => {
     const sought = wordsOfName(name);
     if (sought === '') return false;
+    const words = SENTENCE_END.test(name) ? plainWords(text) : sentences;
     const found = [...words.matchAll(within(spelt(sought)))];
     return found.some(([each]) => !ENDS_SMALL.test(each) || ENDS_SMALL.test(sought));
   };
@@ -42,14 +48,13 @@ export function titleTest(name: string): (title: string) => boolean {
   return (title) => title !== '' && whole.test(wordsOfName(title));
 }
 
-/** Empty for a name of which nothing is left to look for. */
-function wordsOfName(name: string): string {
-  const words = plainWords(name).trim().replace(LEGAL_FORM, '');
+/** What people know a business by. Empty for a name of which nothing is left to look for. */
+export function wordsOfName(name: string): string {
+  const words = plainWords(name).trim().replace(TRADING_AS, '').replace(LEGAL_FORM, '');
   // In a list the last can begin with "and".
   return words.replace(/^(?:and (?=\S))?(?:the (?=\S+ \S))?/i, '');
 }
 
-/** A line for each sentence, as no name goes on in the next. After a short word, a full stop mostly belongs to that. */
 function plainWords(text: string): string {
   // So are most searches, and there are many.
   if (!/[^a-z\d ]| {2}/i.test(text)) return text;
@@ -57,14 +62,13 @@ function plainWords(text: string): string {
     .normalize('NFKD')
     .replaceAll(/['’\p{M}]/gu, '')
     .replaceAll(/[&+]/g, ' and ')
-    .replaceAll(/(?<=\p{L}{5})[.!?]\s/gu, '\n')
-    .replaceAll(/[^\p{L}\p{N}\n]+/gu, ' ');
+    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ');
 }
 
 /** Each letter can be read in one way only, or some names would take for ever on some texts. */
 function spelt(words: string): string {
-  if (/\s/.test(words)) {
-    const ways = ['and', 'n', ''].map((and) => words.replaceAll(AND, and).replaceAll(/\s/g, ''));
+  if (words.includes(' ')) {
+    const ways = ['and', 'n', ''].map((and) => words.replaceAll(AND, and).replaceAll(' ', ''));
     return [...new Set(ways)].map((letters) => [...letters].join(' ?')).join('|');
   }
   // Who writes a name in one, as domains are, may leave out "and" too.

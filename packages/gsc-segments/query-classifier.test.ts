@@ -8,7 +8,8 @@ const PLUMBER: SegmentRules = {
   serviceAreas: ['Fremantle', 'St. Kilda'],
   serviceTerms: ['plumber', 'blocked drain'],
 };
-const LISTED = { ...PLUMBER, brandPattern: 'Murphy & Sons; Murphys plumbing\nA1 P/L / MK' };
+const LISTED = { ...PLUMBER, brandPattern: 'Murphy & Sons; Murphys plumbing\nA1 P/L / MK or Murfys' };
+const IN_CODE = { ...PLUMBER, brandPattern: '/acme plumb(er|ing)/i' };
 const BY_PLACE = { ...PLUMBER, serviceTerms: [] };
 const ROOFER = {
   ...PLUMBER,
@@ -23,6 +24,9 @@ test.for<[string, string, SegmentRules]>([
   ['Murphy and sons', 'brand', LISTED],
   ['a1 phone number', 'brand', LISTED],
   ['mkpainting', 'brand', LISTED],
+  ['murfys', 'brand', LISTED],
+  ['acme plumber', 'brand', IN_CODE],
+  ['i plumb', 'general_service_guide', IN_CODE],
   ['l plates', 'general_service_guide', LISTED],
   ['plumber near me', 'core_local', PLUMBER],
   ['nearest toilet', 'core_local', PLUMBER],

@@ -8,6 +8,7 @@ test.each([
   ['Ask O’Brien and Sohne.', ['https://www.obrien.example/a?b'], true, true],
   ['Ask O’Brien & So\u0308hne.', [], true, false],
   ['See obrien.example for prices.', ['https://book.obrien.example/'], true, true],
+  ['Ask O’Brien, example given.', null, false, null],
   ['Ask O’Briens or Söhne of Perth.', null, false, null],
   ['Call +61 3 5550 0142.', [], true, false],
   ['Text 0400 111 222.', [], true, false],

@@ -35,7 +35,8 @@ export function assessAnswer(
   const competitors = named.filter((title) => !isOwn(title));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
   const signs = [
-    ...[name, domain].filter(namedIn(text)),
+    ...(namedIn(text)(name) ? [name] : []),
+    ...(hasHost(text, domain) ? [domain] : []),
     ...phones.filter((phone) => hasPhoneNumber(text, phone)),
   ];
   return {
@@ -44,4 +45,9 @@ export function assessAnswer(
     matchedEntities: signs,
     competitors,
   };
+}
+
+/** As it is written: "paws and claws, vet the groomer" doesn't have "pawsandclaws.vet". */
+function hasHost(text: string, host: string): boolean {
+  return new RegExp(`(?<![\\w-])${RegExp.escape(host)}(?![\\w-]|\\.\\w)`, 'i').test(text);
 }

@@ -1,6 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { nameFinder } from '#gsc-segments/business-names.ts';
+import { nameFinder, wordsOfName } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
 import { areaParts } from '#gsc-segments/segment-rules.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
@@ -8,8 +8,6 @@ import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { PLACE_NAMES } from '#shared/localities/place-names.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
-/** What companies are, which nobody searches for. */
-const LEGAL_WORDS = new Set(['pty', 'ltd', 'limited', 'inc']);
 /** What stands before the end of a domain for many, as in "com.au". */
 const SHARED_LABELS = new Set('com net org co id asn edu gov www'.split(' '));
 /** Each in one word, in both spellings: "stkilda" is Saint Kilda. */
@@ -37,11 +35,11 @@ export function ownNameFinder(
   const general = [
     ...TRADE_WORDS.map((word) => joined(word) + (word.endsWith('*') ? ENDINGS : '')),
     ...PLACES,
-    ...[...FILLERS, ...LEGAL_WORDS, ...terms].map(joined).filter((word) => word.length > 1),
+    ...[...FILLERS, ...terms].map(joined).filter((word) => word.length > 1),
   ];
   const isGeneral = new RegExp(`^(?:${general.join('|')})+$`);
   const isTelling = (own: string) => own.length > 2 && own.length <= 80 && !isGeneral.test(own);
-  return nameFinder([name, label ?? ''].filter((own) => isTelling(joined(own))));
+  return nameFinder([name, label ?? ''].filter((own) => isTelling(joined(wordsOfName(own)))));
 }
 
 /** The places and services that a site's owner or locations name. */

@@ -8,6 +8,10 @@ test.each([
     '[1] https://a.example\n[2]: b.example\n3. c.example\n- d.example',
     ['https://a.example', 'b.example', 'c.example', 'd.example'],
   ],
+  [
+    '[1]: https://a.example "Plumbers, Sydney"\n* [Plumbers, Perth](https://b.example/x_(y))',
+    ['https://a.example', 'https://b.example/x_(y)'],
+  ],
   [' \n', []],
 ])('%j is read as the addresses in it', (text, addresses) => {
   expect(citedAddresses(text)).toEqual(addresses);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { ownNameFinder } from './own-name.ts';
 
 test.each([
@@ -36,4 +37,10 @@ test.each([
   const isForOwnName = ownNameFinder({ name, domain: 'a.example' }, []);
   expect(queries.filter((query) => !isForOwnName(query))).toEqual([]);
   expect(isForOwnName('somebody else')).toBe(false);
+});
+
+test('services that overlap hold up no name that is made of them', async () => {
+  const name = `${'haircut'.repeat(11)}q`;
+  const read = () => ownNameFinder({ name, domain: 'a.example' }, ['hair', 'cut', 'haircut', 'hair cut']);
+  expect(await processorTime(read)).toBeLessThan(1000);
 });

@@ -37,8 +37,8 @@ export function ownNameFinder(
     ...PLACES,
     ...[...FILLERS, ...terms].map(joined).filter((word) => word.length > 1),
   ];
-  const isGeneral = new RegExp(`^(?:${general.join('|')})+$`);
-  const isTelling = (own: string) => own.length > 2 && own.length <= 80 && !isGeneral.test(own);
+  const isGeneral = new RegExp(`^(?:${general.join('|')})$`);
+  const isTelling = (own: string) => own.length > 2 && !isMadeOf(own, (part) => isGeneral.test(part));
   return nameFinder([name, label ?? ''].filter((own) => isTelling(joined(wordsOfName(own)))));
 }
 
@@ -46,6 +46,15 @@ export function ownNameFinder(
 export function ownTermsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
   const { effectiveServiceAreaTerms, serviceTerms } = segmentationOf(workspace, site);
   return [...areaParts(effectiveServiceAreaTerms), ...(serviceTerms ?? [])];
+}
+
+/** Goes from end to end of a part, as one pattern for all would try every way in which parts can overlap. */
+function isMadeOf(text: string, isPart: (part: string) => boolean): boolean {
+  const ends = [0];
+  for (let end = 1; end <= text.length; end++) {
+    if (ends.some((start) => isPart(text.slice(start, end)))) ends.push(end);
+  }
+  return ends.at(-1) === text.length;
 }
 
 function joined(text: string): string {

@@ -5,10 +5,13 @@ export type PhraseFinder = (words: string[]) => boolean;
 
 /** The words of a text, however it is written: "St. Kilda" and "st kilda" have the same. */
 export function wordsOf(text: string): string[] {
-  const plain = text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/['’\p{M}]/gu, '');
+  // Most searches are plain already, and there are many.
+  const plain = /[^a-z\d ]/.test(text)
+    ? text
+        .toLowerCase()
+        .normalize('NFD')
+        .replace(/['’\p{M}]/gu, '')
+    : text;
   return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 

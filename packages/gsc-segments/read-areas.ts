@@ -29,10 +29,10 @@ const AROUND_KM = 15;
 const TOGETHER_KM = 100;
 
 const MORE_THAN_TOWNS =
-  /\b(?:to|all|any\w*|every\w*|around|surround\w*|beyond|between|greater|metro|areas?|regions?|districts?|suburbs|inner|outer|upper|lower|(?:north|south|east|west)(?:ern)?(?: ?side)?)\b/g;
+  /\b(?:to|all|any\w*|every\w*|around|surround\w*|beyond|between|greater|metro|areas?|regions?|districts?|suburbs|wide|inner|outer|upper|lower|(?:north|south|east|west)(?:ern)?(?: ?side)?)\b/g;
 const SMALL_WORDS = /\b(?:in|of|over|the)\b/g;
-const TYPED_KM = /\b(\d+) ?k(?:ms?|ilomet\w+)\b/;
-const LEAVES_OUT = /\b(?:no|not|except|excluding)\b/;
+const TYPED_KM = /\b(\d+) ?k(?:l?m?s?|ilomet\w+)\b/;
+const LEAVES_OUT = /\b(?:no(?! \d)|not|dont|wont|except|excl\w*)\b/;
 const LEAST_LETTERS = 4;
 
 /** Finds the places in what an owner typed, as in "Wagga, Junee + surrounds" or "within 30 km of Ballarat". */
@@ -65,7 +65,8 @@ function readPart(part: string) {
   const [said = '', unsaid = ''] = part.split(LEAVES_OUT).map((text) => text.trim());
   const names = namesIn(said.split(' '));
   const towns = names.filter(({ state }) => !state);
-  const states = statesIn(names);
+  const stateNames = names.filter(({ state }) => state);
+  const states = statesIn(stateNames);
   const others = withoutNames(said, names);
   const rest = others.replace(MORE_THAN_TOWNS, '');
   const shortForms = rest.split(' ').filter((word) => word.length >= LEAST_LETTERS);
@@ -86,12 +87,8 @@ function readPart(part: string) {
     leftOut: namesIn(unsaid.split(' ')).flatMap(({ places }) => (places.length > 0 ? [places] : [])),
     isWide: rest !== others,
     typedKm: Number(TYPED_KM.exec(others)?.[1] ?? 0),
-    typed: withoutNames(
-      said,
-      names.filter(({ state }) => state),
-    )
-      .replace(MORE_THAN_TOWNS, '')
-      .replace(SMALL_WORDS, ''),
+    // A name on the map stays whole: the "rocks" of South West Rocks are no place.
+    typed: towns.length > 0 ? withoutNames(said, stateNames) : rest.replace(SMALL_WORDS, ''),
   };
 }
 

@@ -8,7 +8,7 @@ export const STATES: Readonly<Record<string, readonly string[]>> = {
   QLD: ['qld', 'queensland'],
   SA: ['sa', 'south australia'],
   WA: ['wa', 'western australia'],
-  TAS: ['tas', 'tasmania'],
+  TAS: ['tas', 'tassie', 'tasmania'],
   NT: ['nt', 'northern territory'],
 };
 

@@ -57,7 +57,7 @@ test('a new passphrase may be piped in twice, and one of two lines from before o
     stderr: 'The two passphrases differ. Nothing was done.\n',
   });
   expect((await backUp(piped.replace('\n', '\r\n').repeat(2))).code).toBe(0);
-  expect(await open(piped)).toBe(0);
+  expect([await open(piped), await open(piped.repeat(2))]).toEqual([0, 0]);
 
   rmSync(file);
   await client.call('backup.export', { outputPath: file, passphrase: `${piped}${piped}`.trimEnd() });

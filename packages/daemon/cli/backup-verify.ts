@@ -2,18 +2,19 @@ import { resolve } from 'node:path';
 import { command } from './command.ts';
 import { finishedJob } from './finished-job.ts';
 import { printAnswer } from './print-answer.ts';
-import { readPassphrase } from './read-passphrase.ts';
+import { openWithPassphrase } from './read-passphrase.ts';
 import { jsonOption, targetOf, withService, workspaceOptions } from './workspace-options.ts';
 
 export default command({
   operands: ['<file>'],
   options: { ...jsonOption, ...workspaceOptions },
   async run(values, [file]) {
-    const passphrase = await readPassphrase();
-    const job = await withService(targetOf(values), async (client) => {
-      const backup = { archivePath: resolve(file!), passphrase, async: true };
-      return finishedJob(client, (await client.call('backup.verify', backup)).job);
-    });
+    const job = await openWithPassphrase((passphrase) =>
+      withService(targetOf(values), async (client) => {
+        const backup = { archivePath: resolve(file!), passphrase, async: true };
+        return finishedJob(client, (await client.call('backup.verify', backup)).job);
+      }),
+    );
     const { valid = false, errors = [], warnings = [] } = job.result as Partial<Check>;
     printAnswer(job.result, values, () =>
       [valid ? 'The backup is whole.' : 'The backup is damaged:', ...errors, ...warnings].join('\n'),

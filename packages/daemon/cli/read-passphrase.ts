@@ -1,9 +1,16 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { readSecret } from './read-secret.ts';
 
-/** Typed without being shown, or piped in with a line's end, which is no part of it. */
-export async function readPassphrase(name = 'Backup passphrase'): Promise<string> {
-  return (await readSecret(name)).replace(/\r?\n$/, '');
+/**
+ * Opens a backup with its passphrase. What is piped in may have that in two lines, as for a new one. Backups from before
+ * this was taken for one have both lines as their passphrase.
+ */
+export async function openWithPassphrase<Opened>(
+  open: (passphrase: string) => Promise<Opened>,
+): Promise<Opened> {
+  const given = await readPassphrase('Backup passphrase');
+  const [line = ''] = given.split(/\r?\n/, 1);
+  return line === given ? open(given) : open(given).catch(() => open(line));
 }
 
 /** A slip in one that nobody sees would make a backup that nobody can open. Whoever pipes it in may give it twice too. */
@@ -13,4 +20,9 @@ export async function readNewPassphrase(): Promise<string> {
   const [passphrase = '', ...others] = new Set(given);
   if (others.length === 0) return passphrase;
   throw new AppError('invalid_input', 'The two passphrases differ. Nothing was done.');
+}
+
+/** Typed without being shown, or piped in with a line's end, which is no part of it. */
+async function readPassphrase(name: string): Promise<string> {
+  return (await readSecret(name)).replace(/\r?\n$/, '');
 }

@@ -3,7 +3,7 @@ import { ofWorkspace, restoreBackupToNewDirectory } from '#engine/backup/restore
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { command, UsageError } from './command.ts';
 import { printAnswer } from './print-answer.ts';
-import { readPassphrase } from './read-passphrase.ts';
+import { openWithPassphrase } from './read-passphrase.ts';
 import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
 
 const { 'data-dir': dataDirOption } = workspaceOptions;
@@ -18,17 +18,19 @@ export default command({
   },
   async run(values, [file]) {
     if (!values.to) throw new UsageError('--to tells which new folder to restore into.');
-    const passphrase = await readPassphrase();
     const ending = new AbortController();
     process.once('SIGINT', () => ending.abort());
     const liveDataDir = targetOf(values).dataDir;
-    const restored = await restoreBackupToNewDirectory({
-      archivePath: resolve(file!),
-      passphrase,
-      targetDir: resolve(values.to),
-      liveDataDir,
-      signal: ending.signal,
-    });
+    const targetDir = resolve(values.to);
+    const restored = await openWithPassphrase((passphrase) =>
+      restoreBackupToNewDirectory({
+        archivePath: resolve(file!),
+        passphrase,
+        targetDir,
+        liveDataDir,
+        signal: ending.signal,
+      }),
+    );
     const { targetDataDir, activateCommand, verification, revokedAgentTokens } = restored;
     printAnswer({ targetDataDir, activateCommand, revokedAgentTokens }, values, () =>
       [

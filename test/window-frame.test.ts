@@ -67,7 +67,7 @@ test('while the service is away its figures stay and its actions wait, until it 
 
   await world.service.stop();
   await page.getByText('The Drumel daemon is not answering.', { exact: true }).waitFor();
-  await page.getByText('run `npm run --silent drumel -- doctor` in a terminal').waitFor();
+  await page.getByText(/run `npm --prefix \S+ run --silent drumel -- doctor` in a terminal/).waitFor();
   await page.getByText(/^From .*, just now$/).waitFor();
   await page.getByRole('button', { name: 'Spend unknown' }).waitFor();
   await page.getByRole('button', { name: 'Service off' }).waitFor();

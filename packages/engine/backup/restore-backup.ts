@@ -5,7 +5,6 @@ import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
-import { shellPath, windowsPath } from '#shared/shell-path.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import {
@@ -13,6 +12,7 @@ import {
   RESTORED_FROM_CONFIG_KEY,
   RESTORED_MARKER_FILENAME,
 } from '../daemon/inspect-stores.ts';
+import { quotedPath } from '../install/quoted-path.ts';
 import { revokeAllProfiles } from '../storage/control/agent-profiles.ts';
 import { recordBackupVerification } from '../storage/control/backup-verifications.ts';
 import { interruptCopiedJobs } from '../storage/control/jobs.ts';
@@ -380,9 +380,4 @@ function emptyAgain(target: string, wasMade: boolean): void {
 /** Without it, a command is about the data directory that its terminal names, which may be another one. */
 export function ofWorkspace(dataDir: string | undefined): string {
   return dataDir === undefined ? '' : ` --data-dir ${quotedPath(resolve(dataDir))}`;
-}
-
-/** As a terminal reads it: a path can hold blanks. */
-export function quotedPath(path: string): string {
-  return process.platform === 'win32' ? windowsPath(path) : shellPath(path);
 }

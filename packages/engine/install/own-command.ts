@@ -1,13 +1,24 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { CLI_NAME } from '#shared/brand.ts';
+import { isInside } from '../storage/is-inside.ts';
+import { APP_ROOT } from './app-root.ts';
 import { installedBuild } from './install-manifest.ts';
+import { quotedPath } from './quoted-path.ts';
 
-/** What runs the command line here. A checkout has it by way of npm. */
-export function ownCommand(): string {
+/** Asked for at once: it may be deleted while the service runs. */
+const STARTED_IN = process.cwd();
+
+/**
+ * What runs the command line from a folder, mostly that of this process. A checkout has it by way of npm, which finds
+ * nothing to run outside of it, and is silent about that.
+ */
+export function ownCommand(folder = STARTED_IN): string {
+  if (installedBuild()) return CLI_NAME;
   // Windows' PowerShell would take npm's own script for it, which it refuses to run, or which swallows the "--".
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  return installedBuild() ? CLI_NAME : `${npm} run --silent ${CLI_NAME} --`;
+  const place = isInside(folder, APP_ROOT) ? '' : `--prefix ${quotedPath(APP_ROOT)} `;
+  return `${npm} ${place}run --silent ${CLI_NAME} --`;
 }
 
 /** What starts the application. Null where this process doesn't know, as in a test. */
@@ -21,5 +32,5 @@ export function ownApplication(): string[] | null {
 
 /** Our texts name the installed command. For whoever reads them here, they name the one that works here. */
 export function withOwnCommand(text: string): string {
-  return text.replaceAll(new RegExp(`(?<=\`|^Usage: )${CLI_NAME}(?= )`, 'g'), ownCommand());
+  return text.replaceAll(new RegExp(`(?<=\`|^Usage: )${CLI_NAME}(?= )`, 'g'), () => ownCommand());
 }

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { BRIDGE_GLOBAL } from '#bridge/transport.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
 import { APP_ORIGIN } from '#shared/app-origin.ts';
@@ -41,7 +42,8 @@ function fromBuiltFiles({
   ...sources
 }: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'ready' | 'source'> {
   const serve = (url: string) => serveAppProtocol(url, sources);
-  const page = new URLSearchParams({ command: ownCommand() });
+  // A new terminal opens there.
+  const page = new URLSearchParams({ command: ownCommand(homedir()) });
   return { address: `${APP_ORIGIN}/?${page}`, ready: prepared, source: { serve } };
 }
 

@@ -15,5 +15,8 @@ export function inWords({ message, next, offline = false }: Failure): string {
   // Some steps were written to stand on a line of their own.
   const step = offline ? '' : upperFirst(next?.replace(/^next:\s*/i, '') ?? '');
   // The service names its command as an installed one has it.
-  return [message, step].filter(Boolean).join(' ').replaceAll(`\`${CLI_NAME} `, `\`${OWN_COMMAND} `);
+  return [message, step]
+    .filter(Boolean)
+    .join(' ')
+    .replaceAll(`\`${CLI_NAME} `, () => `\`${OWN_COMMAND} `);
 }

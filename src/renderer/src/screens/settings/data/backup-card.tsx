@@ -124,7 +124,7 @@ export function BackupCard() {
       const done = await withoutPassphrase(follow(job, 'Restoring the backup…', 'Backup restore'));
       setCheck(readBackupCheck(done));
       const named = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
-      const command = named.replace(CLI_NAME, OWN_COMMAND);
+      const command = named.replace(CLI_NAME, () => OWN_COMMAND);
       setSwitchCommand(command);
       notices.tell(
         `Restored and checked the backup in a new folder: ${nullText(jobString(done, 'targetDataDir'))}. The data directory in use was not touched. To switch to it, quit the app and stop the daemon, then run: ${command}. Agent tokens from the backup were revoked.`,

@@ -37,6 +37,8 @@ export default command({
     const stopped = stopSignal();
     // At once: an update may replace the script while the service runs.
     const build = buildOf(installedBuild()?.cliEntry ?? process.argv[1]);
+    // The folder that it was started in may be deleted while it runs, and no thread starts in one that is gone.
+    process.chdir('/');
 
     let service: RunningService | null;
     try {

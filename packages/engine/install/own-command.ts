@@ -6,14 +6,11 @@ import { APP_ROOT } from './app-root.ts';
 import { installedBuild } from './install-manifest.ts';
 import { quotedPath } from './quoted-path.ts';
 
-/** Asked for at once: it may be deleted while the service runs. */
-const STARTED_IN = process.cwd();
-
 /**
  * What runs the command line from a folder, mostly that of this process. A checkout has it by way of npm, which finds
  * nothing to run outside of it, and is silent about that.
  */
-export function ownCommand(folder = STARTED_IN): string {
+export function ownCommand(folder = process.cwd()): string {
   if (installedBuild()) return CLI_NAME;
   // Windows' PowerShell would take npm's own script for it, which it refuses to run, or which swallows the "--".
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';

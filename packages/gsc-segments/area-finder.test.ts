@@ -23,23 +23,15 @@ test.for<[areas: string, served: string, elsewhere: string, neither?: string]>([
   ['The Outer Hebrides', 'hebrides', '', 'perth'],
   ['South West Rocks', 'south west rocks', 'newcastle', 'garden rocks'],
   // A state holds its towns. Beside one of them, it only says which is meant.
-  ['Queensland', 'gympie|qld', 'sydney|nsw', ''],
+  ['Queensland', 'gympie|qld', 'sydney|nsw'],
   ['Fremantle, WA', 'fremantle wa', 'mandurah|nsw', 'wa|midland'],
   // An everyday word is a place beside its state only.
   ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice'],
 ])('who works in “%s”', ([areas, served, elsewhere, neither = '']) => {
   const areaOf = areaFinder(areas.split(','));
-  const told = (searches: string) =>
-    searches
-      .split('|')
-      .filter(Boolean)
-      .map((search) => [search, areaOf(wordsOf(`plumber ${search}`))]);
-  const all = (searches: string, area: string | null) =>
-    searches
-      .split('|')
-      .filter(Boolean)
-      .map((search) => [search, area]);
-  expect(told(served)).toEqual(all(served, 'served'));
-  expect(told(elsewhere)).toEqual(all(elsewhere, 'elsewhere'));
-  expect(told(neither)).toEqual(all(neither, null));
+  const notToldFor = (area: string | null, searches: string) =>
+    searches.split('|').filter((search) => search && areaOf(wordsOf(`plumber ${search}`)) !== area);
+  expect(notToldFor('served', served)).toEqual([]);
+  expect(notToldFor('elsewhere', elsewhere)).toEqual([]);
+  expect(notToldFor(null, neither)).toEqual([]);
 });

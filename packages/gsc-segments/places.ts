@@ -52,12 +52,9 @@ export function statesIn(names: readonly PlaceName[]): string[] {
 
 /** The places that a name means beside some states: "Manly NSW" isn't the one in Brisbane. */
 export function placesMeant({ places, byState }: PlaceName, states: readonly string[]): readonly Place[] {
-  return states.length === 0
-    ? places
-    : (states
-        .values()
-        .map((state) => byState.get(state))
-        .find(Boolean) ?? []);
+  if (states.length === 0) return places;
+  const state = states.find((each) => byState.has(each));
+  return state === undefined ? [] : byState.get(state)!;
 }
 
 /**

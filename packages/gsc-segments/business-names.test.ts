@@ -31,6 +31,7 @@ test.each([
 
 test.each([
   ['Perth Plumbers', 'Try **Perth Plumbers**, or Tap Co.', true],
+  ['Perth Plumbers', 'Try Perth Plumbers™ or Tap Co.¹', true],
   ['Perth Plumbers', 'Most Perth plumbers charge a call-out fee.', false],
   ['Perth Plumbers', 'There are many in Perth. Plumbers charge $90.', false],
   ['Go Glass', 'Where does it go? Glass is recycled.', false],

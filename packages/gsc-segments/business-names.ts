@@ -59,10 +59,10 @@ function plainWords(text: string): string {
   // So are most searches, and there are many.
   if (!/[^a-z\d ]| {2}/i.test(text)) return text;
   return text
-    .normalize('NFKD')
+    .normalize('NFD')
     .replaceAll(/['’\p{M}]/gu, '')
     .replaceAll(/[&+]/g, ' and ')
-    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ');
+    .replaceAll(/[^\p{L}\p{Nd}]+/gu, ' ');
 }
 
 /** Each letter can be read in one way only, or some names would take for ever on some texts. */

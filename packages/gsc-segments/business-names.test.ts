@@ -22,6 +22,7 @@ test.each([
   ['Café Séraphine', 'cafe seraphine', 'cafe'],
   // Short names stand alone, unless a trade follows.
   ['ABC', "abc|abc's van|abcplumbing", 'abcess|xabc'],
+  ['Stu', 'studental', 'student'],
   ['J & N Motors', 'j&n motors|jn motors', 'j motors'],
 ])('%s is found in %s, and not in %s', (name, own, others) => {
   const isNamed = nameFinder(['Somebody Else', name]);

@@ -7,6 +7,7 @@ test.each([
   ['Smith & Sons', 'smithsons.com.au', [], 'smith sons', 'smith'],
   ['Denton Dental', 'shop.denton.example', [], 'denton', 'dental'],
   ['Perth Plumbing', 'perthplumbers.com.au', [], '', 'perth plumbing|perth plumbers'],
+  ['Perth Carpentry', 'perthdentistry.com.au', [], '', 'perth carpentry|perth dentistry'],
   ['St Kilda Dental', 'mtdruittdental.com.au', [], '', 'st kilda dental|mt druitt dental'],
   ['Chermside Dental', 'harrisondental.com.au', [], 'harrison dental', 'chermside dental'],
   ['Emergency Electricians Parramatta', 'sydneyelectrical.net.au', [], '', 'sydney electrical'],

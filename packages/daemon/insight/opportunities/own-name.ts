@@ -18,7 +18,7 @@ const PLACES = [...WIDE_PLACES, ...PLACE_NAMES].map((name) =>
 );
 /** How the words of a trade go on: "plumb" as in plumber and plumbing, and not as in a name like Denton. */
 const ENDINGS =
-  '(?:e?s|ers?|ors?|ing|y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
+  '(?:e?s|ers?|ors?|ing|r?y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
 
 /**
  * Tells the searches for a business by its whole name or its domain, by which its owner would tell them from others. A

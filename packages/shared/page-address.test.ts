@@ -14,6 +14,7 @@ test.each([
   ['services/', '/services/'],
   ['“/services”', '/services'],
   ['/contact.', '/contact'],
+  ['\\services\\*', '/services/'],
   ['//tidewell.example/services', '/services'],
   ['/tidewell.example/services', '/tidewell.example/services'],
   ['prices?a=1#top', '/prices?a=1'],

@@ -6,8 +6,8 @@ interface Site {
 
 /** What a path may be long, wherever one is given or kept. */
 const LONGEST_PATH = 2048;
-/** What a sentence or a list leaves around an address. */
-const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;]+$/g;
+/** What a sentence or a list leaves around an address, or a star that stands for the pages below it. */
+const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;*]+$/g;
 
 /**
  * The addresses that a page of the site may have in Search Console, which counts secure and plain ones apart, and
@@ -52,7 +52,8 @@ export function typedPath(site: Site, typed: string): string | null {
  * elsewhere. Null for what can't be one page, such as two with a blank between them.
  */
 export function pageMeant(site: Site, typed: string): string | null {
-  const text = typed.trim().replace(AROUND, '');
+  // To browsers, both slashes are one.
+  const text = typed.trim().replaceAll('\\', '/').replace(AROUND, '');
   if (/^home( ?page)?$/i.test(text)) return '/';
   if (text === '' || /\s/.test(text)) return null;
   if (/^\/(?!\/)/.test(text)) return typedPath(site, text);

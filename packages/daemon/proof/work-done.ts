@@ -40,29 +40,24 @@ const WORK_AGAIN =
  * to speak of people, since what follows mostly goes on about them. Many descriptions begin with a name, so in the opening
  * clause that alone is left out.
  */
-export function workDone(description: string, isHarmless: IsHarmless, tellingWords = TELLING_WORDS): string {
+export function workDone(description: string, isHarmless: IsHarmless): string {
   const summary = decodeHTML(description.replaceAll(TAG, '\n'))
     .trim()
     .split(SENTENCE_END)
-    .map((sentence, at) => clausesOfWork(sentence, at === 0, isHarmless, tellingWords).join(', '))
+    .map((sentence, at) => clausesOfWork(sentence, at === 0, isHarmless).join(', '))
     .filter((sentence) => sentence !== '')
     .join('. ');
   return /\p{L}{2}/u.test(summary.replaceAll(AMOUNTS, '')) ? summary : '';
 }
 
-function clausesOfWork(
-  sentence: string,
-  isFirst: boolean,
-  isHarmless: IsHarmless,
-  tellingWords: RegExp,
-): string[] {
+function clausesOfWork(sentence: string, isFirst: boolean, isHarmless: IsHarmless): string[] {
   const kept: string[] = [];
   let isOfPeople = false;
   for (const [at, clause] of sentence.split(CLAUSE_END).entries()) {
     isOfPeople &&= !WORK_AGAIN.test(clause.trim());
     if (isOfPeople) continue;
     const isOpening = isFirst && at === 0;
-    const [before = '', ...telling] = clause.split(tellingWords);
+    const [before = '', ...telling] = clause.split(TELLING_WORDS);
     isOfPeople = telling.length > 0 || (!isOpening && clause.includes(REMOVED));
     const work = DENIAL.test(clause.slice(before.length)) ? '' : harmlessPart(before, isHarmless);
     // A single word before a telling one is mostly about the same person.

@@ -16,7 +16,7 @@ import type {
 } from '#shared/daemon-registry/owner-deletes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { jobDigest } from '../proof/job-digest.ts';
+import { digestsOfStored } from '../proof/job-digest.ts';
 import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
@@ -62,7 +62,7 @@ const KINDS: Readonly<Record<OwnerRecordKind, KindOfRecord>> = {
         job && {
           label: `${job.locality}, ${plainDate(job.job_date) ?? job.job_date}`,
           claimKey: job.id,
-          digest: jobDigest(job.locality, job.job_date, job.summary),
+          digest: digestsOfStored(job.locality, job.job_date, job.summary).join(' '),
         }
       );
     },

@@ -78,6 +78,20 @@ test('an export that comes each month brings only what is new, however alike its
   expect(await importRows(['Jetted,7/2/2026,Perth,New washer', ...rows])).toBe(1);
 });
 
+test('another program’s export of the same jobs brings none again, though it writes them otherwise', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const importRows = async (...rows: string[]) =>
+    (await call('proof.importCsv', { siteUid, csvText: rows.join('\n') })).itemsImported;
+  const [leak, noise] = ['Leak', 'Noise'].map((title) => `${title},7/2/2026,Mt Gravatt,New tap. Tested`);
+  expect(await importRows('Job Name,Date,Suburb,Description', leak!, noise!)).toBe(2);
+  const { localProof } = await call('facts.list', { siteUid });
+  await call('proof.delete', { siteUid, id: localProof[0]!.id });
+  const other = '2026-02-07,MOUNT GRAVATT QLD 4122,New tap. Tested';
+  expect(await importRows('Completed,Suburb,Work Done', other, other)).toBe(0);
+  expect(await importRows('Completed,Suburb,Work Done', other, other, other)).toBe(1);
+});
+
 test('an export sent twice at once is added once, and others are answered meanwhile', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace);

@@ -3,7 +3,6 @@ import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
 import { slug } from './slug.ts';
-import { EARLIER_TELLING_WORDS, LATER_TELLING_WORDS, TELLING_WORDS } from './telling-words.ts';
 import { REMOVED, workDone } from './work-done.ts';
 
 /** A job as it may be kept: nothing in it tells whose it was. */
@@ -33,14 +32,8 @@ interface ReadRow {
   job: AnonymousJob | string;
   /** How many personal details stood in the row. */
   removed: number;
-  /** What earlier versions would have stored for it. */
+  /** What may be stored for it instead: from an export without its title, or by earlier versions. */
   earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>[];
-}
-
-/** What a column says of the work. */
-interface Work {
-  column: number;
-  work: string;
 }
 
 /** One row of an export as a job. */
@@ -59,20 +52,19 @@ export function anonymousJob(
   // "Customer #" is a number, as many others are.
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
-  const cleaned = columns.description.flatMap((column) =>
-    values[column] ? { column, ...withoutPersonalDetails(values[column], names) } : [],
-  );
-  const worksBy = (tellingWords: RegExp): Work[] =>
-    cleaned.map(({ column, text }) => ({
-      column,
-      work: workDone(withoutHouse(text, address), isHarmless, tellingWords),
-    }));
-  const works = worksBy(TELLING_WORDS);
-  const hasLaterWords = LATER_TELLING_WORDS.test(cleaned.map(({ text }) => text).join('\n'));
-  const [summary = '', ...earlierSummaries] = [
-    ...summariesOf(works, columns),
-    ...(hasLaterWords ? summariesOf(worksBy(EARLIER_TELLING_WORDS), columns) : []),
-  ].map((text) => text.slice(0, MAX_SUMMARY_LENGTH));
+  // Those of the title and the service are among them.
+  const works = columns.description.flatMap((column) => {
+    if (!values[column]) return [];
+    const { text, removed } = withoutPersonalDetails(values[column], names);
+    return { column, removed, work: workDone(withoutHouse(text, address), isHarmless) };
+  });
+  const workIn = (part: JobPart) =>
+    works.find(({ column, work }) => work && columns[part].includes(column))?.work ?? '';
+  const description = workIn('description');
+  // "Dryer not heating" tells what "Cleaned the duct" was about.
+  const title = workIn('title');
+  const isTold = description.toLowerCase().includes(title.toLowerCase());
+  const summary = (isTold ? description : `${title}. ${description}`).slice(0, MAX_SUMMARY_LENGTH);
 
   const [status = ''] = filled('status');
   // Without a status, a job that has no day of its own where others have one isn't done yet.
@@ -91,7 +83,7 @@ export function anonymousJob(
     return {
       locality: place.locality,
       postcode: postcode ?? place.postcode,
-      serviceSlug: slug(workIn(works, columns.service)),
+      serviceSlug: slug(workIn('service')),
       jobDate,
       summary,
     };
@@ -100,28 +92,12 @@ export function anonymousJob(
   const earliest = withoutPersonalDetails(earliestDescription, customers).text.replaceAll(/\s+/g, ' ').trim();
   return {
     job: jobOf(),
-    removed: filled('personal').length + (cleaned[0]?.removed ?? 0),
+    removed: filled('personal').length + (works[0]?.removed ?? 0),
     earlier: [
-      ...earlierSummaries.map((each) => ({ jobDate: jobDate ?? '', summary: each })),
+      { jobDate: jobDate ?? '', summary: description.slice(0, MAX_SUMMARY_LENGTH) },
       { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, MAX_SUMMARY_LENGTH) },
     ],
   };
-}
-
-/**
- * First the summary as it is stored. The others recognise a job that was stored without its title, as by earlier versions,
- * or with another column as its title, since exports come to call their columns otherwise.
- */
-function summariesOf(works: readonly Work[], columns: JobColumns): Set<string> {
-  const description = workIn(works, columns.description);
-  // "Dryer not heating" tells what "Cleaned the duct" was about.
-  const titles = [workIn(works, columns.title), ...works.map(({ work }) => work)];
-  const isTold = (title: string) => description.toLowerCase().includes(title.toLowerCase());
-  return new Set(titles.map((title) => (isTold(title) ? description : `${title}. ${description}`)));
-}
-
-function workIn(works: readonly Work[], columns: readonly number[]): string {
-  return works.find(({ column, work }) => work && columns.includes(column))?.work ?? '';
 }
 
 /** Next to its number, the job's own street is recognised without "St" as well. */

@@ -98,7 +98,6 @@ test('what was cleaned by fewer telling words is cleaned again, and known from i
   for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder']) {
     upsertLocalProofItem(workspace, { siteUid, locality: 'Perth', jobDate, summary, source: 'generic_csv' });
   }
-  saveDeletedRecords(workspace, siteUid, [jobDigest('Perth', jobDate, 'New sink. obese cat')]);
   cleanEarlierImports(workspace, log);
   expect(listLocalProofItems(workspace, siteUid).map(({ summary }) => summary)).toEqual([
     'New tap',
@@ -107,7 +106,6 @@ test('what was cleaned by fewer telling words is cleaned again, and known from i
   ]);
   const csvText = `Suburb,Date,Service,Notes
 Perth,2026-11-08,,"New tap, has hepatitis"
-Perth,2026-11-08,,New sink. obese cat
 Perth,2026-11-08,Dry needling,Left shoulder`;
   expect(readJobHistory({ workspace }, { siteUid, csvText, today: '2026-12-31' }).jobs).toEqual([]);
 });

@@ -29,11 +29,10 @@ export function cleanEarlierImports(workspace: WorkspaceStore, log: ServiceLog):
   const words = digestOf(TELLING_WORDS.source);
   if (before === words) return;
   const isHarmless = harmlessWords();
-  // What is clean would lose a little each time, as "day 1" its number.
-  const isClean = (text: string) => before !== null && !TELLING_WORDS.test(text);
+  const isAgain = before !== null;
   const deleted = joinWrites(workspace.db, () => {
     workspace.setMeta(CLEANED_BY, words);
-    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless, isClean));
+    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless, isAgain));
   });
   if (deleted > 0) log.info(`Deleted ${plural(deleted, 'imported job')} that told nothing of the work.`);
 }
@@ -43,7 +42,7 @@ function cleanSite(
   workspace: WorkspaceStore,
   siteUid: string,
   isHarmless: IsHarmless,
-  isClean: (text: string) => boolean,
+  isAgain: boolean,
 ): number {
   const ofAgents = jobsOfAgents(workspace, siteUid);
   const earlier: string[] = [];
@@ -52,11 +51,12 @@ function cleanSite(
     const { id, locality, postcode, job_date: jobDate, source } = job;
     // An import never brings a review or a picture.
     if (!source.endsWith('_csv') || job.review_excerpt || job.asset_path) continue;
-    if (isClean(`${job.summary}\n${job.service_slug}`)) continue;
+    // What is clean would lose a little each time, as "day 1" its number.
+    if (isAgain && !TELLING_WORDS.test(`${job.summary}\n${job.service_slug}`)) continue;
     const service = workDone(job.service_slug.replaceAll('-', ' '), isHarmless);
     const serviceSlug = slug(service);
     const summary = workDone(job.summary, isHarmless) || service;
-    if (summary !== job.summary && !ofAgents.has(id)) {
+    if (!isAgain && summary !== job.summary && !ofAgents.has(id)) {
       earlier.push(jobDigest(locality, jobDate, job.summary));
       if (summary !== '') earlier.push(INSTEAD_OF + jobDigest(locality, jobDate, summary));
     }

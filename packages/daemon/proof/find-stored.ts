@@ -1,15 +1,16 @@
-/** A job of an export, with the digests under which it may be stored: that of what it says today, then earlier ones. */
+/** A job of an export, with the digests by which it is known: that of what it says today, then others. */
 interface Sought {
   digests: readonly string[];
 }
 
 /**
  * Finds as many of some jobs as possible among those stored, and answers under which digest each is. `countOf` tells how
- * many are stored under one. Each stands for one job only: where two could be it, the one that is found elsewhere gives
- * way.
+ * many are stored under one, and `alike` has the digests of those that are known by another too. Each stands for one job
+ * only: where two could be it, the one that is found elsewhere gives way.
  */
 export function findStored<Job extends Sought>(
   jobs: readonly Job[],
+  alike: ReadonlyMap<string, Iterable<string>>,
   countOf: (digest: string) => number,
 ): Map<Job, string> {
   const found = new Map<string, Job[]>();
@@ -20,8 +21,12 @@ export function findStored<Job extends Sought>(
     return isFree;
   };
   const tried = new Set<string>();
+  const isUntried = (digest: string) => !tried.has(digest);
   const find = (job: Job): boolean => {
-    const digests = job.digests.filter((digest) => !tried.has(digest));
+    const digests = job.digests
+      .filter(isUntried)
+      .flatMap((digest) => [digest, ...(alike.get(digest) ?? [])])
+      .filter(isUntried);
     for (const digest of digests) tried.add(digest);
     if (digests.some((digest) => take(job, digest))) return true;
     return digests.some((digest) => {

@@ -7,7 +7,7 @@ import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
 import { findStored } from './find-stored.ts';
 import { harmlessWords } from './harmless-words.ts';
-import { INSTEAD_OF, jobDigest } from './job-digest.ts';
+import { digestsOfStored, INSTEAD_OF, jobDigest, placedDigest } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
 import { jobsOfAgentsByDigest } from './proven-jobs.ts';
 
@@ -39,18 +39,7 @@ export function readJobHistory(
   const columns = columnsOf(headings, rows);
   const dates = rows.flatMap((row) => columns.date.map((column) => row[column] ?? ''));
   const reading = { columns, isMonthFirst: areMonthFirst(dates), isHarmless: harmlessWords() };
-  const known = new Map<string, number>();
-  const know = (digest: string, times = 1) => known.set(digest, (known.get(digest) ?? 0) + times);
-  // An export says of a job that an agent recorded that it was really done.
-  const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
-  const idsOfAgents = new Set([...ofAgents.values()].flat());
-  for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
-    if (!idsOfAgents.has(id)) know(jobDigest(locality, job_date, summary));
-  }
-  // The export goes on naming what the owner doesn't want here.
-  for (const record of listDeletedRecords(workspace, siteUid)) {
-    know(record.replace(INSTEAD_OF, ''), record.startsWith(INSTEAD_OF) ? -1 : 1);
-  }
+  const { known, alike, ofAgents } = storedJobs(workspace, siteUid);
   const leftOut = new Map<string, number>();
   const leaveOut = (reason: string, times = 1) => leftOut.set(reason, (leftOut.get(reason) ?? 0) + times);
   let piiFieldsStripped = 0;
@@ -61,14 +50,17 @@ export function readJobHistory(
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
-      const digests = [job, ...earlier].map((said) => jobDigest(job.locality, said.jobDate, said.summary));
+      const digests = [job, ...earlier].flatMap(({ jobDate, summary }) => [
+        jobDigest(job.locality, jobDate, summary),
+        placedDigest(job.locality, jobDate, summary),
+      ]);
       done.push({ job, digests });
     }
   }
-  const stored = findStored(done, (digest) => known.get(digest) ?? 0);
+  const stored = findStored(done, alike, (digest) => known.get(digest) ?? 0);
   if (stored.size > 0) leaveOut('already imported', stored.size);
   const left = done.filter((each) => !stored.has(each));
-  const recorded = findStored(left, (digest) => ofAgents.get(digest)?.length ?? 0);
+  const recorded = findStored(left, alike, (digest) => ofAgents.get(digest)?.length ?? 0);
   return {
     detectedFormat: format === 'auto' ? formatOf(headings) : format,
     rowsParsed: rows.length,
@@ -76,4 +68,25 @@ export function readJobHistory(
     piiFieldsStripped,
     leftOut,
   };
+}
+
+/** How many jobs are known under each digest, by what else they are recognised, and which only agents have recorded. */
+function storedJobs(workspace: WorkspaceStore, siteUid: string) {
+  const known = new Map<string, number>();
+  const alike = new Map<string, Set<string>>();
+  const know = ([own = '', ...others]: string[], times = 1) => {
+    known.set(own, (known.get(own) ?? 0) + times);
+    for (const other of others) alike.getOrInsertComputed(other, () => new Set()).add(own);
+  };
+  // An export says of a job that an agent recorded that it was really done.
+  const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
+  const idsOfAgents = new Set([...ofAgents.values()].flat());
+  for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
+    know(digestsOfStored(locality, job_date, summary), idsOfAgents.has(id) ? 0 : 1);
+  }
+  // The export goes on naming what the owner doesn't want here.
+  for (const record of listDeletedRecords(workspace, siteUid)) {
+    know(record.replace(INSTEAD_OF, '').split(' '), record.startsWith(INSTEAD_OF) ? -1 : 1);
+  }
+  return { known, alike, ofAgents };
 }

@@ -49,18 +49,12 @@ const PHRASES = [
   `(?:broken?|fractured|bad|sore|crook|injured) (?:${BODY})|cant (?:lift|walk|climb|bend)`,
   `(?:${BODY}) (?:op|operation|replacement|reconstruction|attack|condition|failure|surgery|trouble|transplant)`,
   'sick(?! (?:palm|tree|plant|lawn))|oxygen(?! sensor)|(?<!\\d[ -]?)strokes?|(?:has|just|recently|\\[removed\\]) died',
+  // Most illnesses are known by how their names end.
+  'hiv|hep [a-c]|obes(?:e|ity)|\\p{L}{2,}(?:itis|aemia|plegi[ac]|phreni[ac]|sclerosis|porosis)',
 ];
 
-/** Most illnesses are known by how their names end. */
-const ILLNESSES =
-  'hiv|hep [a-c]|obes(?:e|ity)|\\p{L}{2,}(?:itis|aemia|plegi[ac]|phreni[ac]|sclerosis|porosis)';
-
-const anyOf = (...patterns: string[]) =>
-  new RegExp(`(?<![\\p{L}\\d])(?:${patterns.join('|')})(?![\\p{L}\\d])`, 'iu');
-const KNOWN_BEFORE = [`(?:${WORDS.join(',').split(/,\s*/).join('|')})s?`, ...PHRASES];
-
 /** Where a description comes to speak of people, of getting in, of absence or of health, or says where a house is. */
-export const TELLING_WORDS = anyOf(...KNOWN_BEFORE, ILLNESSES);
-/** What earlier versions took for such words, and what they didn't: by these, the jobs that they stored are recognised. */
-export const EARLIER_TELLING_WORDS = anyOf(...KNOWN_BEFORE);
-export const LATER_TELLING_WORDS = anyOf(ILLNESSES);
+export const TELLING_WORDS = new RegExp(
+  `(?<![\\p{L}\\d])(?:(?:${WORDS.join(',').split(/,\s*/).join('|')})s?|${PHRASES.join('|')})(?![\\p{L}\\d])`,
+  'iu',
+);

@@ -1209,6 +1209,18 @@ test.each([
   expect(findings.map(({ status }) => status)).toEqual(['unverified', 'verified']);
 });
 
+test.each([
+  ['It costs $180 in total.', 'verified'],
+  ['We also repair taps for $95.', 'verified'],
+  ['We also do LED lights for $180.', 'unverified'],
+  ['We also repair taps for $180.', 'mismatch'],
+])('below a heading and its price, “%s” is %s', (sentence, status) => {
+  const facts = { blocked_drain: '$180', tap_repair: '$95' };
+  const removed = '# Blocked drains\n\nWe clear blocked drains for $180.';
+  const { findings } = auditClaims([{ added: `${removed}\n\n${sentence}`, removed }], { ...grounds, facts });
+  expect(findings.map((finding) => finding.status)).toEqual([status]);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";

@@ -80,7 +80,9 @@ const UNSAID = 0.2;
 function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const weights = weightsIn(saved);
   const around = price.around.join(' ');
-  const said = price.words.union(wordsIn(`${price.question} ${around}`));
+  const own = price.words.union(wordsIn(price.question));
+  const said = own.union(wordsIn(around));
+  const named = price.rare.difference(GENERAL);
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
@@ -91,7 +93,8 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
     .map((fact) => {
       // Who paints bedrooms for "$450 to $650" paints them from $450.
       const hasAmount = [fact.value, ...fact.value.split('-')].includes(price.value);
-      const shared = fact.words.intersection(said);
+      // Also below "Blocked drains", "We do LED lights for $180" speaks of no drains.
+      const shared = fact.words.intersection(named.isSubsetOf(fact.words) ? said : own);
       const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
       for (const word of shared)

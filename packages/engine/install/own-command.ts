@@ -7,8 +7,8 @@ import { installedBuild } from './install-manifest.ts';
 import { quotedPath } from './quoted-path.ts';
 
 /**
- * What runs the command line from a folder, mostly that of this process. A checkout has it by way of npm, which finds
- * nothing to run outside of it, and is silent about that.
+ * What runs the command line from a folder: for readers of the window their home, where a new terminal opens. A checkout
+ * has it by way of npm, which finds nothing to run outside of it, and is silent about that.
  */
 export function ownCommand(folder = process.cwd()): string {
   if (installedBuild()) return CLI_NAME;
@@ -27,7 +27,7 @@ export function ownApplication(): string[] | null {
   return basename(program) === 'cli.js' && existsSync(start) ? [process.execPath, start] : null;
 }
 
-/** Our texts name the installed command. For whoever reads them here, they name the one that works here. */
-export function withOwnCommand(text: string): string {
-  return text.replaceAll(new RegExp(`(?<=\`|^Usage: )${CLI_NAME}(?= )`, 'g'), () => ownCommand());
+/** Our texts name the installed command. For whoever reads them here, they name the one that works from a folder. */
+export function withOwnCommand(text: string, folder?: string): string {
+  return text.replaceAll(new RegExp(`(?<=\`|^Usage: )${CLI_NAME}(?= )`, 'g'), () => ownCommand(folder));
 }

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
@@ -37,7 +38,7 @@ export function toErrorBody(thrown: unknown): ErrorBody {
 }
 
 function forReader(text: string): string {
-  return withOwnCommand(withoutUserPaths(text));
+  return withOwnCommand(withoutUserPaths(text), homedir());
 }
 
 interface CodedError {

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bridge-types.ts';
 import type { events } from '#bridge/contract.ts';
 import { withOwnCommand } from '#engine/install/own-command.ts';
@@ -32,7 +33,7 @@ export async function openBridge(
   connector.onConnectionChange((connected, message) =>
     emit('daemon.connection', {
       connected,
-      ...(message && { message: withOwnCommand(message) }),
+      ...(message && { message: withOwnCommand(message, homedir()) }),
       state: connector.state,
     }),
   );

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { decideSetupLaunch } from '#bridge/setup-progress.ts';
 import { SERVICE_PREFS_FILENAME } from '#engine/daemon/login-service/offer-answer.ts';
@@ -57,7 +58,11 @@ async function askServiceOffer(
   const closing = new AbortController();
   window.once('closed', () => closing.abort());
   const { detail, ...copy } = again ? serviceOfferAgainCopy(kind) : serviceOfferCopy(kind);
-  return askQuestion(shell, { ...copy, detail: withOwnCommand(detail), refuse: 'Not now' }, closing.signal);
+  return askQuestion(
+    shell,
+    { ...copy, detail: withOwnCommand(detail, homedir()), refuse: 'Not now' },
+    closing.signal,
+  );
 }
 
 /** As the window itself decides it. */
@@ -77,5 +82,9 @@ function tellFailure(
       ? 'Could not enable the systemd user service.'
       : `Could not set up the ${displayName}.`;
   const detail = `${error}\n\n${PRODUCT_NAME} keeps running its own background service instead. Try \`${CLI_NAME} service enable\` in a terminal, or run \`${CLI_NAME} doctor\`.`;
-  return showNotice(shell, { title: 'Background service', message, detail: withOwnCommand(detail) });
+  return showNotice(shell, {
+    title: 'Background service',
+    message,
+    detail: withOwnCommand(detail, homedir()),
+  });
 }

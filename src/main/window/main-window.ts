@@ -42,7 +42,6 @@ function fromBuiltFiles({
   ...sources
 }: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'ready' | 'source'> {
   const serve = (url: string) => serveAppProtocol(url, sources);
-  // A new terminal opens there.
   const page = new URLSearchParams({ command: ownCommand(homedir()) });
   return { address: `${APP_ORIGIN}/?${page}`, ready: prepared, source: { serve } };
 }

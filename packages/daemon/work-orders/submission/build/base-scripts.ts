@@ -27,7 +27,7 @@ function commandsOf(scripts: Scripts, name: string): string[] {
 }
 
 /** Everything that a script runs, also through other scripts. */
-function allCommandsOf(scripts: Scripts, name: string, seen = new Set<string>()): string[] {
+export function allCommandsOf(scripts: Scripts, name: string, seen = new Set<string>()): string[] {
   if (seen.has(name)) return [];
   seen.add(name);
   const commands = commandsOf(scripts, name);

@@ -15,6 +15,7 @@ import type { JobHelpers } from '../../../jobs/job.ts';
 import type { GitPlace } from '../../../repositories/git-process.ts';
 import { exportTree, fileAt, filesOf } from '../../repository/export-tree.ts';
 import {
+  allCommandsOf,
   commandLineOf,
   fetchesTool,
   packageManagersOf,
@@ -177,11 +178,15 @@ function ownPrograms({ folder, scripts }: BuiltSite, name: string): string[] {
 
 /** Why a script that ended well doesn't tell whether the work builds; null where it does. */
 async function whyUntold(site: BuiltSite, name: string): Promise<string | null> {
-  const { mirror, base, pushed, head } = site;
-  for (const path of ownPrograms(site, name)) {
-    const [ran, before, now] = await Promise.all(
-      [pushed, base, head].map((each) => fileAt(mirror, each, path)),
-    );
+  const { mirror, folder, base, pushed, head } = site;
+  const manifest = posix.join(folder, 'package.json');
+  const contentAt = async (commit: string, path: string) => {
+    const text = await fileAt(mirror, commit, path);
+    // The rest of it is as the work has it.
+    return path === manifest ? allCommandsOf(scriptsIn(text), name).join('\n') : text;
+  };
+  for (const path of [manifest, ...ownPrograms(site, name)]) {
+    const [ran, before, now] = await Promise.all([pushed, base, head].map((each) => contentAt(each, path)));
     if (ran !== null && ran !== now && before !== now) {
       return `The script "${name}" ran with ${path} as it was before. Whether the new one works is not known.`;
     }

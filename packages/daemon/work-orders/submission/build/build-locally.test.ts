@@ -295,6 +295,12 @@ test('where the work changes a program that the build runs, it is not known whet
   for (const [check, change, outcome, program] of [
     ['node build.mjs', { 'build.mjs': 'throw 1' }, 'not_checked', 'build.mjs'],
     ['npm run all && true', { 'build.mjs': 'throw 1', ...right }, 'not_checked', 'build.mjs'],
+    [
+      'node build.mjs',
+      { 'package.json': '{"scripts": {"check": "node gone.mjs"}}' },
+      'not_checked',
+      'package.json',
+    ],
     ['node build.mjs; sh ./tools/pack.sh --all', { 'tools/pack.sh': null }, 'not_checked', 'tools/pack.sh'],
     // What it imports is built as the work has it.
     ['node build.mjs', right, 'passed', null],
@@ -310,7 +316,10 @@ test('where the work changes a program that the build runs, it is not known whet
 });
 
 test('what can’t be run here is not checked, and says why', async () => {
-  const needs = { 'package.json': JSON.stringify({ dependencies: { left: '1' } }) };
+  const withLeft = (scripts: object) => ({
+    'package.json': JSON.stringify({ scripts, dependencies: { left: '1' } }),
+  });
+  const needs = withLeft({ check: 'true' });
   // An agent could learn which files the owner has.
   const probe = {
     'package.json': JSON.stringify({ dependencies: { [`${'../'.repeat(20)}etc/hosts`]: '1' } }),
@@ -351,7 +360,7 @@ test('what can’t be run here is not checked, and says why', async () => {
     if (process.platform !== 'win32') execFileSync('mkfifo', [join(repository.folder, 'yarn.lock')]);
   };
   const script = { check: "node -e \"require('left'); require('fs').mkdirSync('node_modules/.vite-temp')\"" };
-  const sound = { ...needs, 'package-lock.json': lock('1.0.0') };
+  const sound = { ...withLeft(script), 'package-lock.json': lock('1.0.0') };
   expect(await build(script, sound, { afterwards: installBesidePipe })).toMatchObject({ outcome: 'passed' });
   // Git for Windows writes other line ends. A link would tell whether a private file has the same text.
   const withLock = { ...needs, 'yarn.lock': 'left:\n  1\n' };
@@ -377,7 +386,7 @@ test('what can’t be run here is not checked, and says why', async () => {
   const honest = {
     check: `cd src && node -e "if (require('left') !== 1 || require('fs').existsSync('fooled')) throw 1"`,
   };
-  const change = { ...sound, ...brought, 'src/a.txt': '' };
+  const change = { ...sound, ...withLeft(honest), ...brought, 'src/a.txt': '' };
   expect(await build(honest, change, { afterwards: installLeft })).toMatchObject({ outcome: 'passed' });
   expect(existsSync('/tmp/site')).toBe(false);
 });

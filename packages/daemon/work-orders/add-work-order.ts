@@ -25,16 +25,16 @@ import { targetAddress, targetFreezes } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
 
-/**
- * What an order asks for when nobody said what it takes for its pages to be right. Of the first two, the one is for pages
- * that become one, the other for all else.
- */
-export const USUAL_CHECKS = [
-  'Every target page answers with HTTP 200, or leads to the page that took its place.',
-  'Every target page answers with HTTP 200 at its own address.',
-  'Every target page has one main heading, a canonical address and valid structured data.',
-  'Every business fact on the pages matches a verified fact.',
-];
+/** What an order asks for when nobody said what it takes for its pages to be right. */
+export function usualChecks(kind: Input['kind']): string[] {
+  return [
+    kind === 'consolidation_redirect'
+      ? 'Every target page answers with HTTP 200, or leads to the page that took its place.'
+      : 'Every target page answers with HTTP 200 at its own address.',
+    'Every target page has one main heading, a canonical address and valid structured data.',
+    'Every business fact on the pages matches a verified fact.',
+  ];
+}
 
 /** Puts an order up for agents to take. While a release freezes one of its pages, it is held back. */
 export function addWorkOrder(
@@ -77,9 +77,7 @@ export function addWorkOrder(
     })),
     briefMd: briefWith(input),
     factsSnapshot: factsForClaims(workspace, site.site_uid, caller),
-    acceptanceChecks:
-      input.acceptanceChecks?.map(asItReads) ??
-      USUAL_CHECKS.toSpliced(kind === 'consolidation_redirect' ? 1 : 0, 1),
+    acceptanceChecks: input.acceptanceChecks?.map(asItReads) ?? usualChecks(kind),
     priorityScore: input.priorityScore,
     status: heldByFreeze ? 'held_freeze' : 'ready',
     scopeJson: scopeJson(input.scope),

@@ -6,7 +6,7 @@ import { cutText } from '#shared/cut-text.ts';
 import { isOwnersDecision } from '#shared/is-owners-decision.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
-import { USUAL_CHECKS } from './add-work-order.ts';
+import { usualChecks } from './add-work-order.ts';
 
 /** So much of a question the Inbox shows. What the owner may not have read is no part of what was answered. */
 export const LONGEST_QUESTION = 1_000;
@@ -28,9 +28,8 @@ export function briefForAgents({ stores }: Stored, order: WorkOrderRow): string 
 export function checksForAgents({ stores }: Stored, order: WorkOrderRow): string[] {
   const checks: string[] = JSON.parse(order.acceptance_checks_json);
   if (!isMadeByAgent(stores.workspace, order)) return checks;
-  return checks.map((check) =>
-    USUAL_CHECKS.includes(check) ? check : `An agent wrote: ${inOneLine(check)}`,
-  );
+  const usual = usualChecks(order.kind);
+  return checks.map((check) => (usual.includes(check) ? check : `An agent wrote: ${inOneLine(check)}`));
 }
 
 function answered({ control }: ServiceContext['stores'], { id }: WorkOrderRow): string[] {

@@ -156,8 +156,8 @@ function readPairs(
       if (!main) continue;
       const first = mostShown(pagesOf(living.filter(isStillShown), pageOf).filter(isAtTop));
       for (const page of pages.filter((page) => isReachable(page, days))) {
-        // One that is shown less often is above it only now and then, or for the people nearby.
-        const isBelow = first !== undefined && first.impressions >= page.impressions;
+        // One that is shown less than half as often is above it only now and then, or for the people nearby.
+        const isBelow = first !== undefined && 2 * first.impressions >= page.impressions;
         reachable.push({ ...page, above: isBelow ? first.page_id : null });
       }
       const queryId = main.query_id;

@@ -38,12 +38,15 @@ test.each([
   },
 );
 
-test('a page whose season is over is still shown now and then, other than one that dropped out', () => {
-  const page = { previous: figures(18, 400), current: figures(0, 12) };
-  const causeWhere = (more: object) => pageCause(page, { ...known, ...more });
-  expect(causeWhere({})).toBe('unclear');
+test('a page whose season is over is still shown for its searches, other than one that dropped out', () => {
+  const page = { previous: figures(18, 400), current: figures(1, 30) };
+  const search = { key: 'christmas lunch', clicksChange: -17, ...page };
+  const causeWhere = (more: object) => pageCause(page, { ...known, queries: [search], ...more });
+  expect(causeWhere({})).toBe('demand');
   expect(causeWhere({ isMissed: true })).toBe('hardly shown');
   expect(causeWhere({ siteCause: 'hardly shown' })).toBe('hardly shown');
+  const readByPrograms = { ...page, current: figures(0, 30, 35) };
+  expect(pageCause(readByPrograms, known)).toBe('hardly shown');
 });
 
 test('a page too small to tell by itself is chosen less often where its whole site is', () => {

@@ -85,7 +85,9 @@ function causeOf(
   if (state !== 'decline' || compared === null) return null;
   if (factors.length === 1) return 'not shown';
   const places = placesLost(worst ?? compared);
-  if (places === 0 && canBeOut && isHardlyShown(compared, season)) return 'hardly shown';
+  // Where none of its searches is left, the place is only how far programs read on.
+  const isOut = worst === undefined || (places === 0 && canBeOut);
+  if (isOut && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = clicksOf(compared);
   if (isUsual(clicks, season) && !(worst && hasSunk(worst, compared, season))) {
     return season.yearBefore || isByChance(clicks) ? 'chance' : 'first Christmas';

@@ -3,7 +3,7 @@ import { areaFinder } from './area-finder.ts';
 import { wordsOf } from './phrases.ts';
 
 /** What owners typed, and searches that name a place where they work, one elsewhere, and neither. */
-test.for<[areas: string, served: string, elsewhere: string, neither?: string]>([
+test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>([
   // In or beside a place that was typed, in either spelling.
   ['Mt Druitt, St. Marys', 'mount druitt|saint marys|rooty hill', 'campbelltown nsw', 'liverpool'],
   ['Melbourne', 'box hill|melbourne cbd', 'ballarat', 'geelong'],
@@ -25,9 +25,17 @@ test.for<[areas: string, served: string, elsewhere: string, neither?: string]>([
   // A state holds its towns. Beside one of them, it only says which is meant.
   ['Queensland', 'gympie|qld', 'sydney|nsw'],
   ['Fremantle, WA', 'fremantle wa', 'mandurah|nsw', 'wa|midland'],
+  ['Dubbo NSW region', 'dubbo', 'sydney|albury nsw'],
+  ['Burnie, North West Tassie', 'burnie', 'hobart'],
+  ['Online and Australia-wide', 'perth|hobart'],
+  // As people write: in short, in sentences, and in the outback far from the next town.
+  ['Pt Augusta', 'port augusta|pt augusta', 'adelaide'],
+  ["We don't go past Gosford. Sydney only", 'sydney', 'gosford'],
+  ["Perth's northern suburbs", 'joondalup', 'albany wa'],
+  ['Broome, Derby', 'derby wa', 'karratha'],
   // An everyday word is a place beside its state only.
   ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice'],
-])('who works in “%s”', ([areas, served, elsewhere, neither = '']) => {
+])('who works in “%s”', ([areas, served, elsewhere = '', neither = '']) => {
   const areaOf = areaFinder(areas.split(','));
   const notToldFor = (area: string | null, searches: string) =>
     searches.split('|').filter((search) => search && areaOf(wordsOf(`plumber ${search}`)) !== area);

@@ -78,9 +78,9 @@ export function kmToNearest(from: Place, places: readonly Place[]): number {
 
 function allNames(): PlaceName[] {
   const rows = [
-    ...(regions as unknown as Row[]).map((row) => placeNamed(row, row[4])),
+    ...(regions as unknown as Row[]).flatMap((row) => placeNamed(row, row[4])),
     // Four million people live within some 30 km, ten thousand within less than two.
-    ...(towns as unknown as Row[]).map((row) => placeNamed(row, Math.sqrt(row[4]) / 2)),
+    ...(towns as unknown as Row[]).flatMap((row) => placeNamed(row, Math.sqrt(row[4]) / 2)),
   ];
   const places = [...Map.groupBy(rows, ({ name }) => name)].map(([name, alike]): PlaceName => {
     const places = alike.map(({ place }) => place);
@@ -97,7 +97,10 @@ function allNames(): PlaceName[] {
   return [...places, ...states].sort((a, b) => b.words.length - a.words.length);
 }
 
-function placeNamed([name, state, lat, lng, , isWord]: Row, km: number): { name: string; place: Place } {
+function placeNamed([name, state, lat, lng, , isWord]: Row, km: number): { name: string; place: Place }[] {
   const place: Place = { state, center: [lat, lng], km, isWord: isWord === 1 };
-  return { name: placeWords(withoutAdded(name)).join(' '), place };
+  const inFull = placeWords(withoutAdded(name)).join(' ');
+  // "Pt Augusta" is a port, and "Pt Cook" a point.
+  const spellings = new Set([inFull, inFull.replace(/^(?:port|point) /, 'pt ')]);
+  return [...spellings].map((spelling) => ({ name: spelling, place }));
 }

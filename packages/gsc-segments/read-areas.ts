@@ -10,6 +10,7 @@ import {
   statesIn,
 } from './places.ts';
 import { areaParts } from './segment-rules.ts';
+import { STATES } from './wide-places.ts';
 
 /** Where a business works. */
 export interface ServedAreas {
@@ -23,13 +24,18 @@ export interface ServedAreas {
   typed: readonly string[];
 }
 
+const ALL_STATES = [...Object.keys(STATES), 'ACT'];
+
 const BESIDE_KM = 3;
 const AROUND_KM = 15;
 /** What may be a place or not is one so near to those that surely are. */
-const TOGETHER_KM = 100;
+const TOGETHER_KM = 200;
 
 const MORE_THAN_TOWNS =
-  /\b(?:to|all|any\w*|every\w*|around|surround\w*|beyond|between|greater|metro|areas?|regions?|districts?|suburbs|wide|inner|outer|upper|lower|(?:north|south|east|west)(?:ern)?(?: ?side)?)\b/g;
+  /\b(?:to|all|any\w*|every\w*|whole|across|throughout|around|surround\w*|beyond|between|greater|metro|areas?|regions?|districts?|suburbs|\w*wide|inner|outer|upper|lower|(?:north|south|east|west)(?:ern)?(?: ?side)?)\b/g;
+/** Beside these, a state isn't meant as a whole: "northern NSW". */
+const PART_OF_STATE = /\b(?:(?:north|south|east|west)\w*|central|coast|around|surround\w*)\b/;
+const COUNTRY = /\b(?:australia|nation)/;
 const SMALL_WORDS = /\b(?:in|of|over|the)\b/g;
 const TYPED_KM = /\b(\d+) ?k(?:l?m?s?|ilomet\w+)\b/;
 const LEAVES_OUT = /\b(?:no(?! \d)|not|dont|wont|except|excl\w*)\b/;
@@ -51,8 +57,8 @@ export function readAreas(areas: readonly string[]): ServedAreas {
     places,
     // "Fremantle, WA" isn't all of that state.
     states: new Set(
-      parts.flatMap(({ states, isWide }) =>
-        states.filter((state) => isWide || places.every((place) => place.state !== state)),
+      parts.flatMap(({ wholeStates, isWide }) =>
+        wholeStates.filter((state) => isWide || places.every((place) => place.state !== state)),
       ),
     ),
     leftOut: new Set(parts.flatMap((part) => part.leftOut.map((alike) => nearestTo([places], alike)))),
@@ -65,13 +71,15 @@ function readPart(part: string) {
   const [said = '', unsaid = ''] = part.split(LEAVES_OUT).map((text) => text.trim());
   const names = namesIn(said.split(' '));
   const towns = names.filter(({ state }) => !state);
-  const stateNames = names.filter(({ state }) => state);
-  const states = statesIn(stateNames);
+  const states = statesIn(names);
   const others = withoutNames(said, names);
   const rest = others.replace(MORE_THAN_TOWNS, '');
   const shortForms = rest.split(' ').filter((word) => word.length >= LEAST_LETTERS);
+  const isWide = rest !== others;
+  const isPartOfState = towns.length > 0 || (states.length > 0 && PART_OF_STATE.test(others));
+  const wholeStates = isPartOfState ? [] : states;
   return {
-    states,
+    wholeStates: isWide && COUNTRY.test(others) ? ALL_STATES : wholeStates,
     mentions: [
       ...towns.map((name) => ({
         places: placesMeant(name, states),
@@ -85,10 +93,10 @@ function readPart(part: string) {
       })),
     ].filter(({ places }) => places.length > 0),
     leftOut: namesIn(unsaid.split(' ')).flatMap(({ places }) => (places.length > 0 ? [places] : [])),
-    isWide: rest !== others,
+    isWide,
     typedKm: Number(TYPED_KM.exec(others)?.[1] ?? 0),
-    // A name on the map stays whole: the "rocks" of South West Rocks are no place.
-    typed: towns.length > 0 ? withoutNames(said, stateNames) : rest.replace(SMALL_WORDS, ''),
+    // A name stays whole: the "rocks" of South West Rocks are no place.
+    typed: isPartOfState ? said : rest.replace(SMALL_WORDS, ''),
   };
 }
 

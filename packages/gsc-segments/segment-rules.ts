@@ -36,9 +36,14 @@ export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTer
   return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
 }
 
+/** As in "Melbourne's west" */
+const OF_CITY = /['’]s(?= (?:inner|outer|north|south|east|west))/gi;
+/** A full stop ends a sentence behind longer words only: "St. Kilda" is one place. */
+const BETWEEN_AREAS = /[,;:/&+()\n–—|]| - | and |(?<=\w{4})\. /i;
+
 /** What an owner typed between signs, as each may name another place. */
 export function areaParts(areas: readonly string[]): string[] {
-  return areas.flatMap((area) => area.split(/[,;:/&+()\n–—|]| - | and /i));
+  return areas.flatMap((area) => area.replace(OF_CITY, '').split(BETWEEN_AREAS));
 }
 
 function spelledOut(terms: string[]): string[] {

@@ -12,8 +12,10 @@ export const STATES: Readonly<Record<string, readonly string[]>> = {
   NT: ['nt', 'northern territory'],
 };
 
-/** What states, regions and cities are called, without the names that can also mean something else. */
+/** What states, regions and cities are called, without the words that can also mean something else, as "Goldfields". */
 export const WIDE_PLACES: readonly string[] = [
   ...Object.values(STATES).flat(),
-  ...regions.flatMap(([name, , , , , isWord]) => (isWord ? [] : placeWords(String(name)).join(' '))),
+  ...regions
+    .filter(([name, , , , , isWord]) => !isWord || String(name).includes(' '))
+    .map(([name]) => placeWords(String(name)).join(' ')),
 ];

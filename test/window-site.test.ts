@@ -147,6 +147,7 @@ test('a site removed elsewhere makes way for the first one, once its screen was 
 
   await call('sites.delete', { siteUid: zenith!, confirm: 'purge zenith' });
   await page.getByText('Could not load this site: There is no such site.').waitFor();
+  await rail(/^zenith/).waitFor({ state: 'detached' });
   await rail(/^Settings$/).click();
   await rail(/^Site$/).click();
   await page.getByRole('heading', { name: 'acme' }).waitFor();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { STILL_LOW } from '../still-low.ts';
 import type { SearchedClicks } from './demand-or-choice.ts';
-import { adviceOn, pageAdvice } from './investigation-advice.ts';
+import { pageAdvice, siteAdvice } from './investigation-advice.ts';
 import { pageCause, siteCause } from './loss-cause.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
@@ -13,7 +13,6 @@ const figures = (clicks: number, impressions: number, position: number) => ({
 const known = { totalsStep: null, stillLow: null };
 const season = { yearBefore: null, isChristmas: false };
 const situation = { siteCause: null, season, isMissed: false, days: 28 };
-const notFrozen = { active: false, until: null };
 const previous = figures(60, 1000, 3);
 
 /** Without any search for its own name. */
@@ -24,10 +23,22 @@ const both = (compared: Omit<SearchedClicks, 'searches' | 'times'> & Partial<Sea
 
 test.each([
   ['chosen less often', figures(10, 1000, 3), 0, 'the results beside it for “menu”', 'titles and descr'],
-  ['further down', figures(15, 1000, 6), 0, 'rank above this one for “menu”', 'rank lower'],
-  ['further down and shown less often', figures(10, 300, 9), 0, 'rank above this one', 'rank lower'],
+  ['further down', figures(15, 1000, 6), 0, 'rank above this one for “menu”', 'above the site for “menu”'],
+  [
+    'further down and shown less often',
+    figures(10, 300, 9),
+    0,
+    'rank above this one',
+    'above the site for “menu”',
+  ],
   ['shown less often', figures(10, 300, 3), 11, 'fewer people search for “menu”', 'fewer people search'],
-  ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
+  [
+    'overtaken by another page',
+    figures(10, 300, 9),
+    11,
+    'more people reach the home page',
+    'above the site for “menu”',
+  ],
   ['as it was but for chance', figures(40, 1000, 3), 0, 'by chance', 'by chance'],
   ['shown only now and then', figures(2, 12, 3), 0, 'fewer people search for “menu”', 'hardly shows them'],
   ['further down, and lost little', figures(40, 1000, 6), 0, 'by chance', 'by chance'],
@@ -47,10 +58,9 @@ test.each([
     const all = { previous, current: { ...current, position: 11 } };
     const autopsy = searchAutopsy(all, false);
     const ofPageAlone = pageCause(all, { ...situation, queries: [worst] });
-    const page = { queries: [worst], autopsy, freeze: notFrozen };
-    expect(pageAdvice(page, ofPageAlone, known)).toContain(ofPage);
+    expect(pageAdvice(autopsy, ofPageAlone, known, [worst])).toContain(ofPage);
     const cause = siteCause(autopsy, all, worst, season, both({ ...all, searches: [worst] }));
-    expect(adviceOn(autopsy, cause, known)).toContain(ofSite);
+    expect(siteAdvice(autopsy, cause, known, worst)).toContain(ofSite);
   },
 );
 
@@ -70,9 +80,7 @@ test('a page is told of the search that its cause cost most', () => {
     search('toilets', [52, 15], [900, 900], 9),
     search('hot water', [50, 15], [900, 900]),
   ];
-  expect(pageAdvice({ queries, autopsy, freeze: notFrozen }, 'choice', known)).toContain(
-    'beside it for “hot water”',
-  );
+  expect(pageAdvice(autopsy, 'choice', known, queries)).toContain('beside it for “hot water”');
 });
 
 test("a site whose clicks are still low isn't told that it lost none, or few", () => {
@@ -80,7 +88,9 @@ test("a site whose clicks are still low isn't told that it lost none, or few", (
     const all = { previous, current: figures(clicks, 1000, 3) };
     const finding = searchAutopsy(all, false);
     const cause = siteCause(finding, all, undefined, season, both(all));
-    expect(adviceOn(finding, cause, { ...known, stillLow: STILL_LOW.clicks })).toContain('still low');
+    expect(siteAdvice(finding, cause, { ...known, stillLow: STILL_LOW.clicks }, undefined)).toContain(
+      'still low',
+    );
   }
 });
 
@@ -88,5 +98,5 @@ test('a site that was never clicked is told as well that Google shows it no more
   const all = { previous: figures(0, 600, 5), current: figures(0, 0, 0) };
   const finding = searchAutopsy(all, false);
   const cause = siteCause(finding, all, undefined, season, both(all));
-  expect(adviceOn(finding, cause, known)).toContain('it showed none of them');
+  expect(siteAdvice(finding, cause, known, undefined)).toContain('it showed none of them');
 });

@@ -1,6 +1,7 @@
 import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import type { InvestigationPage, PairedQuery, RouteFreeze } from '#shared/search/investigation.ts';
+import type { PairedQuery, RouteFreeze } from '#shared/search/investigation.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
 import type { StillLow } from '../still-low.ts';
 import { type Cause, type Finding, hasReason, placesLost } from './loss-cause.ts';
@@ -16,27 +17,31 @@ export interface Situation {
   stillLow: StillLow | null;
 }
 
-/** What to do about one page, with the search that cost it most. */
-export function pageAdvice(
-  {
-    freeze,
-    autopsy,
-    queries,
-  }: Pick<InvestigationPage, 'queries'> & { freeze: RouteFreeze; autopsy: Finding },
+/** What to do about the whole site, with the search that cost it most where that fell. */
+export function siteAdvice(
+  finding: Finding,
   cause: Cause | null,
   known: Situation,
+  worst: SearchMovement | undefined,
 ): string {
-  if (freeze.active) {
-    return freeze.until
-      ? `Leave the page as it is until ${plainDate(freeze.until)}, while a release is measured.`
-      : 'Leave the page as it is until the freeze of its release is lifted.';
-  }
+  return cause === 'position' && worst
+    ? `See which pages rank above the site for ${quoted(worst)} now: it stands lower than before.`
+    : adviceOn(finding, cause, known);
+}
+
+/** What to do about one page, with the search that cost it most. */
+export function pageAdvice(
+  finding: Finding,
+  cause: Cause | null,
+  known: Situation,
+  queries: readonly PairedQuery[],
+): string {
   if (cause === 'hardly shown') {
     return 'Check that Google can reach and list the page: it hardly shows it any more.';
   }
   const worst = worstBy(cause, queries);
-  if (!worst) return adviceOn(autopsy, cause, known);
-  const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
+  if (!worst) return adviceOn(finding, cause, known);
+  const query = quoted(worst);
   switch (cause) {
     case 'position': {
       const rival = worst.competing.find(({ clicks }) => clicks > worst.current.clicks);
@@ -49,12 +54,22 @@ export function pageAdvice(
     case 'demand':
       return `Check whether fewer people search for ${query}, or Google shows the page to fewer of them: it holds its place, but was shown less often.`;
     default:
-      return adviceOn(autopsy, cause, known);
+      return adviceOn(finding, cause, known);
   }
 }
 
+export function frozenAdvice({ until }: RouteFreeze): string {
+  return until
+    ? `Leave the page as it is until ${plainDate(until)}, while a release is measured.`
+    : 'Leave the page as it is until the freeze of its release is lifted.';
+}
+
+function quoted({ key }: SearchMovement): string {
+  return `“${cutText(key, LONGEST_QUERY)}”`;
+}
+
 /** The search that lost most clicks by the page's cause: another can have lost more by something else. */
-function worstBy(cause: Cause | null, queries: InvestigationPage['queries']): PairedQuery | undefined {
+function worstBy(cause: Cause | null, queries: readonly PairedQuery[]): PairedQuery | undefined {
   if (cause !== 'choice' && cause !== 'demand') return queries[0];
   const metric = cause === 'choice' ? 'ctrPercent' : 'impressions';
   return queries.find(
@@ -62,12 +77,7 @@ function worstBy(cause: Cause | null, queries: InvestigationPage['queries']): Pa
   );
 }
 
-/** What to look at first. */
-export function adviceOn(
-  { state }: Finding,
-  cause: Cause | null,
-  { totalsStep, stillLow }: Situation,
-): string {
+function adviceOn({ state }: Finding, cause: Cause | null, { totalsStep, stillLow }: Situation): string {
   switch (state) {
     case 'incomplete':
     case 'stale':

@@ -23,7 +23,7 @@ import { rowCaveats } from '../search/search-caveats.ts';
 import { lossSeason } from '../search/search-season.ts';
 import { stillLow } from '../still-low.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { adviceOn, pageAdvice } from './investigation-advice.ts';
+import { frozenAdvice, pageAdvice, siteAdvice } from './investigation-advice.ts';
 import { longerComparison } from './longer-comparison.ts';
 import { hasReason, siteCause } from './loss-cause.ts';
 import { lostQueriesOfPages, pairCoverage } from './lost-queries.ts';
@@ -87,13 +87,15 @@ export function investigation(
   );
   const pages = movements.map((movement) => {
     const { key } = movement;
-    const [cause, advice] = [causes.get(key) ?? null, missing.get(key)];
+    const [queries, freeze, gone] = [lostQueries.get(key) ?? [], freezeOf(key), missing.get(key)];
     const found = searchAutopsy(movement, stale);
-    const page = { ...movement, queries: lostQueries.get(key) ?? [], freeze: freezeOf(key) };
+    const advice = gone ?? pageAdvice(found, causes.get(key) ?? null, known, queries);
     return {
-      ...page,
-      next: advice ?? pageAdvice({ ...page, autopsy: found }, cause, known),
-      autopsy: { ...found, next: advice ?? adviceOn(found, cause, known) },
+      ...movement,
+      queries,
+      freeze,
+      next: freeze.active && !gone ? frozenAdvice(freeze) : advice,
+      autopsy: { ...found, next: advice },
     };
   });
   const worst = pages.find(
@@ -103,7 +105,7 @@ export function investigation(
   const next =
     worst && whole && !stale && !hasReason(cause) && !known.stillLow
       ? `Begin with ${pageName(worst.key)}. ${worst.next}`
-      : adviceOn(autopsy, cause, known);
+      : siteAdvice(autopsy, cause, known, queries[0]);
   return {
     ...report,
     pages,

@@ -88,7 +88,7 @@ function causeOf(
   // Where none of its searches is left, the place is only how far programs read on.
   const isOut = worst === undefined || (places === 0 && canBeOut);
   if (isOut && isHardlyShown(compared, season)) return 'hardly shown';
-  const clicks = clicksOf(compared);
+  const clicks = countsOf(compared);
   if (isUsual(clicks, season) && !(worst && hasSunk(worst, compared, season))) {
     return season.yearBefore || isByChance(clicks) ? 'chance' : 'first Christmas';
   }
@@ -101,7 +101,7 @@ function hasSunk(search: SearchMovement, all: Compared, season: Season): boolean
   return (
     placesLost(search) > 0 &&
     -search.clicksChange >= TELLING_SHARE * all.previous.clicks &&
-    !isUsual(clicksOf(search), season)
+    !isUsual(countsOf(search), season)
   );
 }
 
@@ -120,7 +120,7 @@ function isHardlyShown({ previous, current }: Compared, season: Season): boolean
 
 /** The share of its clicks that the season leaves. The holidays alone never leave hardly any. */
 function leftBySeason(compared: Compared, season: Season): number {
-  return Math.min(1, timesBySeason(clicksOf(compared), { ...season, isChristmas: false }));
+  return Math.min(1, timesBySeason(countsOf(compared), { ...season, isChristmas: false }));
 }
 
 /**
@@ -135,6 +135,6 @@ export function placesLost({ previous, current }: Compared): number {
   return isCause || lost >= CLEARLY_WORSE ? lost : 0;
 }
 
-export function clicksOf({ previous, current }: Compared): Counts {
+export function countsOf({ previous, current }: Compared): Counts {
   return { previous: previous.clicks, current: current.clicks };
 }

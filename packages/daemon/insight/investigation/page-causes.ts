@@ -7,7 +7,7 @@ import { comparePages } from '../search/compare-pages.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 import { lossSeason } from '../search/search-season.ts';
 import { pageSeason, yearBefore } from '../usual-change.ts';
-import { type Cause, clicksOf, pageCause } from './loss-cause.ts';
+import { type Cause, countsOf, pageCause } from './loss-cause.ts';
 import { lostQueries } from './lost-queries.ts';
 
 /** Hardly anybody looks at a third page of results. */
@@ -27,7 +27,8 @@ export function pageCauses(
   const inWeeks = comparePages(gsc, property, addresses, week).pages;
   const aYearBefore = { days: periods.days, ...yearBefore(periods) };
   const before = comparePages(gsc, property, addresses, aYearBefore).pages;
-  const queries = Map.groupBy(lostQueries(gsc, property, keys, periods), ({ page_url }) => page_url);
+  const losing = pages.filter(({ clicksChange }) => clicksChange < 0).map(({ key }) => key);
+  const queries = Map.groupBy(lostQueries(gsc, property, losing, periods), ({ page_url }) => page_url);
   const ofSite = lossSeason(gsc, property, periods);
   const causes = pages.map((page, at) => {
     const inWeek = inWeeks[at]?.current;
@@ -39,7 +40,7 @@ export function pageCauses(
     const cause = pageCause(page, {
       queries: (queries.get(page.key) ?? []).map(searchMovement),
       siteCause,
-      season: pageSeason(clicksOf(page), clicksThen, ofSite),
+      season: pageSeason(countsOf(page), clicksThen, ofSite),
       // Programs read on to where people never get, and find there also what Google has all but dropped.
       isMissed: !inWeek || (inWeek.clicks === 0 && inWeek.position! > LAST_SEEN_PLACE),
       days: periods.days,

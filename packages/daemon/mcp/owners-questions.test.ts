@@ -70,6 +70,30 @@ test.each([
   expect(draft.includes(CAN_BE_CHANCE)).toBe(isSaid);
 });
 
+test.each([
+  ['its main search fell', 5, {}, false],
+  ['its main search fell since', 5, { endDate: '2026-11-06' }, true],
+  ['no search fell', 1, {}, true],
+])(
+  'a client whose clicks fell a little while %s reads whether that can be chance',
+  async (_what, place, days, isSaid) => {
+    const world = await startWorld();
+    searchedSite(world.service.context.stores, 'shop', {
+      ...{ last: '2026-12-04', count: 90 },
+      day: (date) => {
+        const [clicks, found, position] =
+          date > '2026-11-06' ? [20, 10, place] : date > '2026-10-09' ? [28, 20, 1] : [38, 20, 1];
+        const pair = { query: 'removalists', path: '/', clicks: found, impressions: 100, position };
+        return { clicks, pages: { '/': clicks }, pairs: [pair] };
+      },
+    });
+    const { use } = await connectedAgent(world, 'Reader', ['read']);
+    const { draft } = (await use('client_brief', { site: 'shop', ...days })).answer;
+    expect(draft).toContain('Google clicks fell');
+    expect(draft.includes(CAN_BE_CHANCE)).toBe(isSaid);
+  },
+);
+
 test('what may be chance is told in the weekly review, and drafts no Work Order', async () => {
   const world = await startWorld();
   const drafted = async (slug: string, clicksOn: (date: string) => number) => {

@@ -15,9 +15,10 @@ export const clientBrief = madeTool({
   takes: siteHistoryInput,
   async answer(input, ask) {
     const { siteUid } = input;
-    const [{ site }, history] = await Promise.all([
+    const [{ site }, history, { url, confidence, through }] = await Promise.all([
       ask('sites.get', { siteUid }),
       ask('site.history', input),
+      ask('site.opportunityReview', { siteUid }),
     ]);
     const { days, previous, current } = history;
     const before = yearBefore(history);
@@ -33,8 +34,11 @@ export const clientBrief = madeTool({
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
     // Impressions and positions only explain what the clicks did.
     const areClicksUsual = findings.every((finding) => finding.metric !== 'clicks' || isUsualCount(finding));
+    const isLatest = through !== null && through >= current.startDate && through <= current.endDate;
+    // What one page lost for a reason can be too little to tell by the totals, and is no chance.
+    const hasLostPage = isLatest && url !== null && (confidence === 'strong' || confidence === 'moderate');
     const isUsual = (finding: (typeof findings)[number]) =>
-      isCount(finding.metric) ? isUsualCount(finding) : areClicksUsual;
+      !hasLostPage && (isCount(finding.metric) ? isUsualCount(finding) : areClicksUsual);
     const changes = findings.map(
       (finding) => `- ${finding.title}: ${finding.detail}${isUsual(finding) ? ` ${USUAL}` : ''}`,
     );

@@ -46,7 +46,9 @@ test('a page whose season is over is still shown for its searches, other than on
   expect(causeWhere({ isMissed: true })).toBe('hardly shown');
   expect(causeWhere({ siteCause: 'hardly shown' })).toBe('hardly shown');
   const readByPrograms = { ...page, current: figures(0, 30, 35) };
-  expect(pageCause(readByPrograms, known)).toBe('hardly shown');
+  expect(pageCause(readByPrograms, { ...known, isMissed: true })).toBe('hardly shown');
+  // Another page took over its searches, and it has clicks from rarer ones.
+  expect(pageCause({ ...page, previous: figures(160, 900) }, known)).toBe('demand');
 });
 
 test('a page too small to tell by itself is chosen less often where its whole site is', () => {

@@ -86,7 +86,7 @@ function causeOf(
   if (factors.length === 1) return 'not shown';
   const places = placesLost(worst ?? compared);
   // Where none of its searches is left, the place is only how far programs read on.
-  const isOut = worst === undefined || (places === 0 && canBeOut);
+  const isOut = canBeOut && (worst === undefined || places === 0);
   if (isOut && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = countsOf(compared);
   if (isUsual(clicks, season) && !(worst && hasSunk(worst, compared, season))) {

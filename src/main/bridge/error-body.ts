@@ -1,8 +1,7 @@
-import { homedir } from 'node:os';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
-import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { userHome, withoutUserPaths } from '#shared/errors/user-paths.ts';
 
 /** The codes that the window knows. Any other one reaches it as "internal". */
 const ALLOWED_CODES: ReadonlySet<unknown> = new Set([
@@ -37,8 +36,9 @@ export function toErrorBody(thrown: unknown): ErrorBody {
   };
 }
 
-function forReader(text: string): string {
-  return withOwnCommand(withoutUserPaths(text), homedir());
+/** As a reader of the window can follow it, whose next terminal opens in the home folder. */
+export function forReader(text: string): string {
+  return withOwnCommand(withoutUserPaths(text), userHome());
 }
 
 interface CodedError {

@@ -1,12 +1,10 @@
-import { homedir } from 'node:os';
 import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bridge-types.ts';
 import type { events } from '#bridge/contract.ts';
-import { withOwnCommand } from '#engine/install/own-command.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { AppHandlerHost } from '../handlers/app-handlers.ts';
 import { createDispatcher, type Dispatch } from './dispatcher.ts';
-import { toErrorBody } from './error-body.ts';
+import { forReader, toErrorBody } from './error-body.ts';
 
 type Emit = <Name extends BridgeEvent>(name: Name, payload: BridgePayload<Name>) => void;
 
@@ -33,7 +31,7 @@ export async function openBridge(
   connector.onConnectionChange((connected, message) =>
     emit('daemon.connection', {
       connected,
-      ...(message && { message: withOwnCommand(message, homedir()) }),
+      ...(message && { message: forReader(message) }),
       state: connector.state,
     }),
   );

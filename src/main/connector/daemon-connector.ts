@@ -355,8 +355,7 @@ export class DaemonConnector {
     const status = await manager?.status().catch(() => null);
     if (!manager || !status?.available || !status.installed || !status.enabled) return false;
     this.#assertMayStart();
-    const program = loginServiceProgram(this.#settings);
-    const started = await startByLoginService(manager, program).catch(() => false);
+    const started = await startByLoginService(manager, this.#settings).catch(() => false);
     return started && (await this.#waitForSocket(this.#settings.startTimeoutMs));
   }
 

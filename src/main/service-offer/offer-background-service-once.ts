@@ -1,14 +1,13 @@
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { decideSetupLaunch } from '#bridge/setup-progress.ts';
 import { SERVICE_PREFS_FILENAME } from '#engine/daemon/login-service/offer-answer.ts';
 import type { ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
-import { withOwnCommand } from '#engine/install/own-command.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { ShellSettings } from '#shell/settings.ts';
 import { askQuestion, showNotice } from '#shell/system/dialogs.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
+import { forReader } from '../bridge/error-body.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import { readSetupProgressFile, SETUP_PREFS_FILENAME } from '../setup/setup-progress-file.ts';
 import { maybeOfferBackgroundService } from './offer-background-service.ts';
@@ -58,11 +57,7 @@ async function askServiceOffer(
   const closing = new AbortController();
   window.once('closed', () => closing.abort());
   const { detail, ...copy } = again ? serviceOfferAgainCopy(kind) : serviceOfferCopy(kind);
-  return askQuestion(
-    shell,
-    { ...copy, detail: withOwnCommand(detail, homedir()), refuse: 'Not now' },
-    closing.signal,
-  );
+  return askQuestion(shell, { ...copy, detail: forReader(detail), refuse: 'Not now' }, closing.signal);
 }
 
 /** As the window itself decides it. */
@@ -82,9 +77,5 @@ function tellFailure(
       ? 'Could not enable the systemd user service.'
       : `Could not set up the ${displayName}.`;
   const detail = `${error}\n\n${PRODUCT_NAME} keeps running its own background service instead. Try \`${CLI_NAME} service enable\` in a terminal, or run \`${CLI_NAME} doctor\`.`;
-  return showNotice(shell, {
-    title: 'Background service',
-    message,
-    detail: withOwnCommand(detail, homedir()),
-  });
+  return showNotice(shell, { title: 'Background service', message, detail: forReader(detail) });
 }

@@ -1,8 +1,8 @@
-import { homedir } from 'node:os';
 import { BRIDGE_GLOBAL } from '#bridge/transport.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
 import { APP_ORIGIN } from '#shared/app-origin.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { userHome } from '#shared/errors/user-paths.ts';
 import type { BridgeOptions } from '#shell/window/bridge.ts';
 import type { TakeDownload } from '#shell/window/downloads.ts';
 import type { WindowOptions } from '#shell/window/shell-window.ts';
@@ -42,7 +42,7 @@ function fromBuiltFiles({
   ...sources
 }: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'ready' | 'source'> {
   const serve = (url: string) => serveAppProtocol(url, sources);
-  const page = new URLSearchParams({ command: ownCommand(homedir()) });
+  const page = new URLSearchParams({ command: ownCommand(userHome()) });
   return { address: `${APP_ORIGIN}/?${page}`, ready: prepared, source: { serve } };
 }
 

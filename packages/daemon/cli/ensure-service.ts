@@ -1,9 +1,6 @@
 import { type DaemonTarget, pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
 import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
-import {
-  loginServiceProgram,
-  startByLoginService,
-} from '#engine/daemon/login-service/login-service-switch.ts';
+import { startByLoginService } from '#engine/daemon/login-service/login-service-switch.ts';
 import { earlyExit, startFailure, startOwnDaemon } from '#engine/daemon/own-daemon.ts';
 import { installedBuild } from '#engine/install/install-manifest.ts';
 import { CLI_NAME, DEFAULT_MCP_PORT } from '#shared/brand.ts';
@@ -39,7 +36,6 @@ async function startLoginService(target: DaemonTarget): Promise<boolean> {
   if (target.socketPath !== undefined || !isDefaultDataDir(target.dataDir)) return false;
   const manager = loginService();
   const { installed, enabled } = await manager.status();
-  if (!installed || !enabled) return false;
-  if (!(await startByLoginService(manager, loginServiceProgram(ownProgram())))) return false;
+  if (!installed || !enabled || !(await startByLoginService(manager, ownProgram()))) return false;
   return (await waitForDaemon(target, { timeoutMs: START_TIMEOUT_MS, intervalMs: 50 })) !== null;
 }

@@ -68,9 +68,10 @@ export async function turnOffLoginService(
  */
 export async function startByLoginService(
   manager: ServiceManager,
-  program: ServiceProgram,
+  settings: ProgramSettings,
 ): Promise<boolean> {
   if (await hasStarted(manager)) return true;
+  const program = loginServiceProgram(settings);
   // A window whose own folder was moved knows no program to name.
   if (program.argv.length === 0 || !manager.isOutdated?.(program)) return false;
   return (await manager.enable({ program })).ok;

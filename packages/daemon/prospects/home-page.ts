@@ -6,7 +6,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { isHostsNotice, isPage, isTurnedAway, visitPage } from '../sources/web/request-page.ts';
+import { assertNotSuspended, isPage, isTurnedAway, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
@@ -89,7 +89,10 @@ async function readAt(
   try {
     mayGoogleRead = await rules.allows(url, 'Googlebot');
     const answer = await visitPage(http, rules, url, signal);
-    if (answer) return { ...whatItSays(answer), url: answer.url, mayGoogleRead, problem: refusalIn(answer) };
+    if (answer) {
+      assertNotSuspended(answer);
+      return { ...whatItSays(answer), url: answer.url, mayGoogleRead, problem: refusalIn(answer) };
+    }
     const isKeptOut = (await rules.allows(url)) !== null;
     return { ...NOTHING_SEEN, url, mayGoogleRead, problem: isKeptOut ? KEPT_OUT : RULES_UNKNOWN };
   } catch (error) {
@@ -100,12 +103,6 @@ async function readAt(
 
 /** People who open the page may never see what a program is told. */
 function refusalIn(answer: HttpAnswer): HomePage['problem'] {
-  if (isHostsNotice(answer)) {
-    return {
-      reason: 'suspended',
-      text: 'The site shows a notice of its host instead of its own pages: it may be suspended.',
-    };
-  }
   if (!isTurnedAway(answer)) return null;
   return {
     reason: 'turned_away',
@@ -116,8 +113,6 @@ function refusalIn(answer: HttpAnswer): HomePage['problem'] {
 /** The title of an error page says nothing about the business. */
 function whatItSays(answer: HttpAnswer) {
   const { status: httpStatus, headers, url } = answer;
-  // Nothing that its host says is about the business.
-  if (isHostsNotice(answer)) return NOTHING_SEEN;
   if (!isPage(answer)) return { ...NOTHING_SEEN, httpStatus };
   const html = answerText(answer);
   const content = readContent(html, url);

@@ -4,7 +4,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { isHostsNotice } from '../sources/web/request-page.ts';
+import { assertNotSuspended } from '../sources/web/request-page.ts';
 import { VANTAGE } from './own-connection.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -48,7 +48,7 @@ export async function askForHomePage(
       tries: 2,
       signal,
     })
-    .then((found) => (isHostsNotice(found) ? suspended(found) : found))
+    .then(assertNotSuspended)
     .catch((error) => {
       if (error instanceof HttpFailure) return error;
       throw error;
@@ -65,11 +65,4 @@ export async function askForHomePage(
   const { status: httpStatus, url: finalUrl } = answer;
   const outcome = httpStatus < 400 ? 'ok' : 'http_status';
   return { answer, check: { ...check, outcome, httpStatus, finalUrl } };
-}
-
-/** To its visitors such a site is gone, although its host answers them. */
-function suspended({ url, redirects }: HttpAnswer): HttpFailure {
-  const { host } = new URL(redirects[0]?.url ?? url);
-  const what = 'shows a notice of its host instead of its own pages: it may be suspended.';
-  return new HttpFailure('network_error', host, what);
 }

@@ -1,5 +1,6 @@
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { answerText, type HttpAnswer, type HttpClient } from '../http/http-client.ts';
+import { HttpFailure } from '../http/http-failure.ts';
 import type { CrawlerRules } from './crawler-rules.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -41,13 +42,21 @@ export function isPage(answer: HttpAnswer): boolean {
   return status >= 200 && status < 300 && isHtml && !isTurnedAway(answer) && !isHostsNotice(answer);
 }
 
-/** As a whole, since a business may sell suspended ceilings. */
+/** A title that says nothing else, since a business may sell suspended ceilings. */
 const SUSPENDED =
-  /<title[^>]*>\s*((this|your|the) )?(account|(web ?)?site|domain|(web ?)?hosting|service)( account)?( has been| is| was)?( temporarily)? suspended[.!]?\s*([-–|][^<]*)?</i;
+  /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+((has been|is|was) )?(temporarily )?suspended[.!]?\s*([-–|][^<]*)?</i;
 
 /** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
-export function isHostsNotice(answer: HttpAnswer): boolean {
+function isHostsNotice(answer: HttpAnswer): boolean {
   return URL.parse(answer.url)?.pathname.startsWith('/cgi-sys/') || SUSPENDED.test(answerText(answer));
+}
+
+/** To its visitors a suspended site is gone, although its host answers them. */
+export function assertNotSuspended(answer: HttpAnswer): HttpAnswer {
+  if (!isHostsNotice(answer)) return answer;
+  const { host } = new URL(answer.redirects[0]?.url ?? answer.url);
+  const what = 'shows a notice of its host instead of its own pages: it may be suspended.';
+  throw new HttpFailure('network_error', host, what);
 }
 
 /**

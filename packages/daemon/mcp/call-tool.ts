@@ -10,7 +10,6 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
-import { pageMeant } from '#shared/page-address.ts';
 import { plainIssue } from '#shared/plain-issue.ts';
 import { recordCall } from '../activity/record-call.ts';
 import type { AgentCaller } from '../caller.ts';
@@ -19,6 +18,7 @@ import type { Dispatcher } from '../server/dispatcher.ts';
 import { OWNER_FIELDS } from '../server/owner-fields.ts';
 import { inputRefused } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { requireOwnPage } from '../sites/require-page.ts';
 import type { AgentTool, Ask } from './agent-tool.ts';
 import { toolFields } from './tool-fields.ts';
 import { TOOLS } from './tools.ts';
@@ -118,7 +118,8 @@ function methodsInput(workspace: WorkspaceStore, name: string, tool: AgentTool, 
   if (error) throw inputRefused(name, error, takes(name, [...fields.keys()]));
 
   const uidOf = (site: unknown) => siteNamed(workspace, site as string).site_uid;
-  const pathOf = (page: unknown) => pathNamed(siteNamed(workspace, args.site as string), page as string);
+  const pathOf = (page: unknown) =>
+    requireOwnPage(siteNamed(workspace, args.site as string), page as string, 'path');
   const known: Record<string, (value: unknown) => unknown> = {
     site: uidOf,
     sites: (sites) => (sites as unknown[]).map(uidOf),
@@ -153,17 +154,6 @@ function siteNamed(workspace: WorkspaceStore, name: string): SiteRow {
     'There is no such site.',
     { site: name },
     'Look up its slug by its name with sites_find.',
-  );
-}
-
-function pathNamed(site: SiteRow, typed: string): string {
-  const page = pageMeant(site, typed);
-  if (page?.startsWith('/')) return page;
-  throw new AppError(
-    'invalid_input',
-    `“${cutText(typed, 80)}” is no page of ${site.domain}.`,
-    { page: typed },
-    'Give its path, such as "/services".',
   );
 }
 

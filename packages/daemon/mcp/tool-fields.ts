@@ -48,8 +48,9 @@ function described(field: string, schema: z.ZodType): z.ZodType {
     case 'siteUids':
       return schema.describe("The sites' slugs, domains or ids.");
     case 'exactPaths':
+      // People leave out the first slash, which the method insists on.
       return z
-        .array(z.string().max(2_048))
+        .array(z.string())
         .min(1)
         .max(5)
         .exactOptional()

@@ -9,7 +9,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { requirePage } from '../sites/require-page.ts';
+import { requireOwnPage } from '../sites/require-page.ts';
 
 /** Two weeks of figures, and the days that Google needs to finish them. */
 export const READ_BACK_AFTER_DAYS = 17;
@@ -92,10 +92,7 @@ function commitOf(commit: string | null | undefined): string | null {
 
 function pathOf(site: SiteRow, typed: string): string | null {
   const text = textOf('page', typed);
-  if (text === '') return null;
-  const page = requirePage(site, text, 'affectedPrefixes');
-  if (page.startsWith('/')) return parsePageUrl(page)!.path;
-  throw refused('affectedPrefixes', `"${text}" is no page of ${site.domain}.`);
+  return text === '' ? null : parsePageUrl(requireOwnPage(site, text, 'affectedPrefixes'))!.path;
 }
 
 function refused(field: string, message: string): AppError {

@@ -9,11 +9,22 @@ export function requirePage(site: SiteRow, typed: string, field: string): string
   const text = inOneLine(typed);
   const page = pageMeant(site, text);
   if (page !== null) return page;
-  throw new AppError(
-    'invalid_input',
+  throw refused(
+    text,
     text.includes(' ')
-      ? `"${cutText(text, 80)}" has a blank in it. Put a comma between two pages, and %20 for a blank in an address.`
-      : `“${cutText(text, 80)}” is no address of a page.`,
-    { field },
+      ? 'has a blank in it. Put a comma between two pages, and %20 for a blank in an address.'
+      : 'is no address of a page.',
+    field,
   );
+}
+
+/** The path of a page that was typed, which has to be one of the site itself. */
+export function requireOwnPage(site: SiteRow, typed: string, field: string): string {
+  const page = requirePage(site, typed, field);
+  if (page.startsWith('/')) return page;
+  throw refused(inOneLine(typed), `is no page of ${site.domain}.`, field);
+}
+
+function refused(text: string, why: string, field: string): AppError {
+  return new AppError('invalid_input', `“${cutText(text, 80)}” ${why}`, { field });
 }

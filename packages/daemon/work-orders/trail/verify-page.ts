@@ -16,7 +16,6 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
@@ -25,7 +24,7 @@ import { endNoIndexFinding } from '../../crawl/hidden-pages.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { requirePage } from '../../sites/require-page.ts';
+import { requireOwnPage } from '../../sites/require-page.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
@@ -49,10 +48,7 @@ export async function verifyPage(
   const site = requireSite(workspace, input);
   const orderOf = () => (input.workOrderId ? requireOrderOf(workspace, site, input.workOrderId) : null);
   const asked = orderOf();
-  const url = targetAddress(site, requirePage(site, input.url, 'url'));
-  if (url === null) {
-    throw new AppError('invalid_input', `${input.url} is no page of ${site.domain}.`, { field: 'url' });
-  }
+  const url = targetAddress(site, requireOwnPage(site, input.url, 'url'))!;
   const expectedH1 = input.expectedH1?.trim() || undefined;
   const expectedCanonical = input.expectedCanonical?.trim() || undefined;
   const mayBeHidden = asked !== null && mayStayHidden(workspace, asked, url);

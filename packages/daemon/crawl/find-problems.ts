@@ -25,9 +25,10 @@ const RULES = {
 
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
-/** How addresses of a list's further pages end: "/blog/page/2/", "/blog/2" and "/blog/?paged=2", but not "/?page_id=2". */
-const LATER_PAGE =
-  /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?$|\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
+/** How the addresses of a list's further pages end: "/blog/page/2/", "/blog/p2" and "/blog/2", */
+const LATER_PATH = /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?$/i;
+/** or "/blog/?paged=2", but not "/?page_id=2". */
+const LATER_QUERY = /\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(
@@ -51,10 +52,9 @@ function ownProblems({ url, title, hasDescription, noIndex, gap, isUnseen }: Cra
     found.push(finding('not_secure', url, 'Browsers warn visitors of it. It should redirect to https.'));
   }
   // No search shows what a page says of itself that is to be left out.
-  const isListed = noIndex === null;
-  if (isListed && title === null && !isUnseen)
-    found.push(finding('missing_title', url, 'Search engines make one up.'));
-  if (isListed && !hasDescription && !isUnseen)
+  const isShown = noIndex === null && !isUnseen;
+  if (isShown && title === null) found.push(finding('missing_title', url, 'Search engines make one up.'));
+  if (isShown && !hasDescription)
     found.push(finding('missing_description', url, 'Search engines choose a part of its text.'));
   if (gap?.words) {
     const { scripted, shown } = gap.words;
@@ -78,7 +78,8 @@ function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): Findin
   const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
   const spellings = Map.groupBy(sharing, (page) =>
     ownAddress(page)
-      .replace(LATER_PAGE, '')
+      .replace(LATER_PATH, '')
+      .replace(LATER_QUERY, '')
       .replace(/(?<=\/)(index|default)\.\w+$/i, '')
       .replace(/\/$/, ''),
   );

@@ -19,7 +19,7 @@ const MOST_REQUESTS = 150;
 const MOST_HTML = 2_000_000;
 /**
  * A notice about cookies is no part of what the page says. It lies over the page, is a dialogue or is named for cookies.
- * A whole page can be any of these as well, and its last line leads to its cookie policy: a notice names them all along.
+ * So can the whole page be, which may link to its cookie policy. Only a notice names cookies in every few sentences.
  */
 const WITHOUT_NOTICES = `
   for (const part of document.querySelectorAll('body *')) {

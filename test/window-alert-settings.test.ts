@@ -59,7 +59,7 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
     })
     .toBe(true);
   for (const [status, said] of [
-    [202, 'Test event taken (HTTP 202, 1 attempt), but it may not show. Microsoft Teams'],
+    [202, 'Test event delivered (HTTP 202, 1 attempt). Microsoft Teams'],
     [400, 'hooks.example answered with HTTP 400 after 1 attempt. Microsoft Teams'],
   ] as const) {
     answers.push(status);

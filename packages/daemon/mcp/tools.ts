@@ -20,7 +20,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   portfolio_brief: portfolioBrief,
   daily_brief: {
     about:
-      'What changed lately on the sites, what needs attention and which edits should wait. Whether a site is down or closed to Google stands in portfolio_brief.',
+      'What changed lately on the sites, what needs attention and which edits should wait. Whether a site is down or closed to Google, portfolio_brief tells.',
     method: 'briefing.daily',
   },
   weekly_intelligence: {
@@ -32,7 +32,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   opportunity_watch: opportunityWatch,
   search_changes: {
     about:
-      'The pages and searches whose Google clicks moved most against the period before, with the totals of both. What has the most clicks and held them is not among them.',
+      'The pages and searches whose Google clicks changed most since the period before, with the totals of both periods. Those with the most clicks are missing if they kept them.',
     method: 'site.searchChanges',
   },
   investigate_search: {
@@ -79,8 +79,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     method: 'evidence.read',
   },
   status: {
-    about:
-      "The service's own state, not that of the sites, which portfolio_brief tells. Not for waiting: use wait.",
+    about: "The service's own state. For that of the sites use portfolio_brief, and to wait use wait.",
     method: 'daemon.status',
   },
   wait,

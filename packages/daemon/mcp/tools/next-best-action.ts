@@ -5,7 +5,7 @@ import { rankReviews } from './rank-reviews.ts';
 
 export const nextBestAction = madeTool({
   about:
-    'What to do first on the named sites: whatever is urgent, as a site that is down, then the one check of their pages most worth making, the others after it, and what has to wait. Reads saved data only.',
+    'What to do first on the named sites: whatever is urgent, such as a site that is down, then the one check of their pages most worth making, the others after it, and what has to wait. Reads saved data only.',
   takes: z.strictObject({ siteUids }),
   async answer({ siteUids }, ask) {
     const [entries, { open, held }] = await Promise.all([

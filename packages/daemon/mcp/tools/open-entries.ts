@@ -13,7 +13,7 @@ export async function openEntries(siteUids: readonly string[], ask: Ask): Promis
   return items.filter(({ site_uid }) => site_uid === null || siteUids.includes(site_uid));
 }
 
-/** What can't wait, as a site that is down or closed to Google. */
+/** What can't wait, such as a site that is down or closed to Google. */
 export function urgentOf(entries: readonly TriageItem[]): Urgent[] {
   return entries
     .filter(({ severity }) => severity === 'high')

@@ -4,7 +4,7 @@ import { openEntries, urgentOf } from './open-entries.ts';
 
 export const portfolioBrief = madeTool({
   about:
-    'How the named sites do: what is broken or urgent, Google clicks, enquiries, what to do next on each, and until when pages must stay as they are. Which pages those are stands in v_releases.',
+    'How the named sites do: what is broken or urgent, Google clicks, enquiries, what to do next on each, and until when pages must stay as they are. v_releases lists those pages.',
   takes: z.strictObject({ siteUids, days: days.exactOptional() }),
   async answer({ siteUids, days = 28 }, ask) {
     const [{ rows }, entries] = await Promise.all([

@@ -19,12 +19,10 @@ interface WebhookCardProps extends AlertFormProps {
   onHideSecret: () => void;
 }
 
-const OWN_FORM =
-  'Microsoft Teams and Google Chat take only messages of their own form, and show none of these.';
-/** What Teams answers to anything: it was taken, and may never show. */
-const ACCEPTED = 202;
-/** What Google Chat answers. */
-const REFUSED = 400;
+const NOT_SHOWN =
+  'Microsoft Teams and Google Chat accept only messages in their own format, and show none of these.';
+/** Teams accepts whatever it is sent with HTTP 202, and Google Chat refuses these with HTTP 400. */
+const MAY_NOT_SHOW: readonly unknown[] = [202, 400];
 
 /** Where alerts are sent besides, if the owner wants it. */
 export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: WebhookCardProps) {
@@ -44,14 +42,14 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
     await run(async () => {
       const test = await invoke('alerts.testWebhook');
       if (!test.delivered) notices.fail(describeTest(test));
-      else notices.tell(describeTest(test), test.status === ACCEPTED ? { tone: 'warn' } : {});
+      else notices.tell(describeTest(test), MAY_NOT_SHOW.includes(test.status) ? { tone: 'warn' } : {});
     });
   }
   return (
     <Section level={3} title="Webhook (optional)" {...keptFocus}>
       <p className="muted prose">
         Sends each new alert and the digest as signed JSON to an HTTPS address you choose. Off unless you turn
-        it on. Slack and Discord show them as messages. {OWN_FORM}
+        it on. Slack and Discord show them as messages. {NOT_SHOWN}
       </p>
       <form ref={form} aria-label="Webhook" className={styles.webhook} onSubmit={turnOn}>
         <TextField
@@ -115,8 +113,8 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
 
 function describeTest({ delivered, status, attempts, reason }: WebhookTest): string {
   const tries = plural(attempts, 'attempt');
-  if (status === ACCEPTED) return `Test event taken (HTTP 202, ${tries}), but it may not show. ${OWN_FORM}`;
-  if (delivered) return `Test event delivered (HTTP ${status ?? 'unknown'}, ${tries}).`;
-  const problem = `Test event not delivered: ${reason ?? 'unknown reason'} after ${tries}.`;
-  return status === REFUSED ? `${problem} ${OWN_FORM}` : problem;
+  const outcome = delivered
+    ? `Test event delivered (HTTP ${status ?? 'unknown'}, ${tries}).`
+    : `Test event not delivered: ${reason ?? 'unknown reason'} after ${tries}.`;
+  return MAY_NOT_SHOW.includes(status) ? `${outcome} ${NOT_SHOWN}` : outcome;
 }

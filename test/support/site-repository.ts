@@ -38,7 +38,7 @@ export class SiteRepository {
     this.git('add', '--all');
     // Two that are alike in all else would be one if made within a second.
     this.#commits += 1;
-    this.git('commit', '-q', '-m', 'Change the site', '-m', `For the ${this.#commits}. time`);
+    this.git('commit', '-q', '-m', 'Change the site', '-m', `Change ${this.#commits}`);
     return this.git('rev-parse', 'HEAD');
   }
 

@@ -14,7 +14,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex, type NoIndex } from '../sources/web/find-no-index.ts';
 import { fingerprintOf, type PageContent, wordsOf } from '../sources/web/read-content.ts';
 import { readPageAside } from '../sources/web/read-page-aside.ts';
-import { isPage, isTurnedAway, requestPage } from '../sources/web/request-page.ts';
+import { isPage, requestPage, turnsProgramsAway } from '../sources/web/request-page.ts';
 import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
@@ -241,7 +241,7 @@ export class Crawler {
       target.hash = '';
       known.leadsTo = this.#addresses.add(target.href, known.depth)?.url ?? target.href;
     }
-    const wasTurnedAway = isTurnedAway(answer);
+    const wasTurnedAway = turnsProgramsAway(answer);
     if (wasTurnedAway || status >= 500) {
       const what = wasTurnedAway ? `turns programs away (HTTP ${status}).` : `answers with HTTP ${status}.`;
       this.#refuse({ reason: 'http_status', text: `${new URL(known.url).host} ${what}` });

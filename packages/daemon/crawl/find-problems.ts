@@ -25,9 +25,9 @@ const RULES = {
 
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
-/** How the addresses of a list's further pages end: "/blog/page/2/", "/blog/p2" and "/blog/2", */
+/** How the further pages of a list are called: "/blog/page/2/", "/blog/p2" or "/blog/2". */
 const LATER_PATH = /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?$/i;
-/** or "/blog/?paged=2", but not "/?page_id=2". */
+/** Others are called "/blog/?paged=2". But "/?page_id=2" is a page of its own. */
 const LATER_QUERY = /\?(.*&)?([\w-]*page|paged|pg|offset|start)=\d+(&.*)?$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */

@@ -6,7 +6,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { assertNotSuspended, isPage, isTurnedAway, visitPage } from '../sources/web/request-page.ts';
+import { assertNotSuspended, isPage, turnsProgramsAway, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
@@ -103,7 +103,7 @@ async function readAt(
 
 /** People who open the page may never see what a program is told. */
 function refusalIn(answer: HttpAnswer): HomePage['problem'] {
-  if (!isTurnedAway(answer)) return null;
+  if (!turnsProgramsAway(answer)) return null;
   return {
     reason: 'turned_away',
     text: `The site turns programs away (HTTP ${answer.status}), so the home page was not read.`,

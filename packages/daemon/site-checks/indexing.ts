@@ -12,7 +12,7 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from '../sources/web/find-no-index.ts';
 import type { PageHead } from '../sources/web/read-head.ts';
-import { isTurnedAway } from '../sources/web/request-page.ts';
+import { turnsProgramsAway } from '../sources/web/request-page.ts';
 import { searchEngineAccess } from '../sources/web/robots-access.ts';
 import type { CheckHelpers } from './check-site.ts';
 
@@ -49,7 +49,7 @@ export function indexingOf(
       detail: `robots.txt keeps search engines from reading the home page (${where}).`,
     };
   }
-  if (isTurnedAway(answer)) {
+  if (turnsProgramsAway(answer)) {
     return {
       isAllowed: null,
       detail: `The site turned this check away (HTTP ${status}), so it can't be told.`,

@@ -22,8 +22,8 @@ export function saveFindings(
 ): void {
   const findings = [wrongStatus(answer), noIndex && unwanted(noIndex)].filter((finding) => finding !== null);
   const found = findings.map((finding) => ({ ...finding, runId, pageUrl: answer.url }));
-  // Whoever is turned away doesn't see the page, which may still ask to be left out. Tests for robots ask that themselves,
-  // and what they asked was once told of the page.
+  // Whoever is turned away doesn't see the page, which may still ask to be left out. Not so with HTTP 202: that is a test
+  // for robots, which asks to be left out itself, and earlier versions took it for the page.
   const before =
     answer.status >= 400 && TURNED_AWAY.includes(answer.status)
       ? listCrawlFindings(workspace, siteUid, { findingKind: 'health' }).filter(

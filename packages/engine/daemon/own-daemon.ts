@@ -33,7 +33,7 @@ export async function startOwnDaemon(
   const { cliEntryPath, env, mcpPort } = settings;
   if (cliEntryPath === null || !existsSync(cliEntryPath)) {
     throw startFailure(
-      `The CLI entry that starts the daemon could not be found. If the folder of ${PRODUCT_NAME} itself was moved, close this window and start ${PRODUCT_NAME} from there.`,
+      `The CLI entry that starts the daemon could not be found. If the folder of ${PRODUCT_NAME} itself was moved, close this window and start ${PRODUCT_NAME} from where that folder is now.`,
     );
   }
   const { NODE_OPTIONS: _options, ...installedEnv } = env;

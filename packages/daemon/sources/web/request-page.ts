@@ -29,8 +29,8 @@ export const TURNED_AWAY: readonly number[] = [202, 401, 403, 429];
 const ROBOT_TEST =
   /<title[^>]*>\s*(one moment, please|just a moment)(\.{3}|…)\s*<|request unsuccessful\. incapsula incident/i;
 
-/** Whether a site turned away whoever asked, as a program. Visitors may get in all the same. */
-export function isTurnedAway(answer: HttpAnswer): boolean {
+/** Whether a site lets no program read the page. Visitors may get in all the same. */
+export function turnsProgramsAway(answer: HttpAnswer): boolean {
   const { status } = answer;
   return TURNED_AWAY.includes(status) || (status === 200 && ROBOT_TEST.test(answerText(answer)));
 }
@@ -39,7 +39,7 @@ export function isTurnedAway(answer: HttpAnswer): boolean {
 export function isPage(answer: HttpAnswer): boolean {
   const { status, headers } = answer;
   const isHtml = /html|^$/i.test(headers.get('content-type') ?? '');
-  return status >= 200 && status < 300 && isHtml && !isTurnedAway(answer) && !isHostsNotice(answer);
+  return status >= 200 && status < 300 && isHtml && !turnsProgramsAway(answer) && !isHostsNotice(answer);
 }
 
 /** A title that says nothing else, since a business may sell suspended ceilings. */

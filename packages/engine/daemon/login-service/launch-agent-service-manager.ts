@@ -121,7 +121,7 @@ export class LaunchAgentServiceManager implements ServiceManager {
 
   isOutdated(program: ServiceProgram): boolean {
     return this.#definitions(program).some(
-      ([path, text]) => this.#fs.exists(path) && this.#isGenerated(path) && this.#fs.readText(path) !== text,
+      ([path, text]) => this.#isGenerated(path) && this.#fs.readText(path) !== text,
     );
   }
 
@@ -133,7 +133,8 @@ export class LaunchAgentServiceManager implements ServiceManager {
       }
       steps.push(`launchctl bootout and disable ${LAUNCH_AGENT_LABELS.join(', ')}`);
       if (!removeGenerated) return;
-      const generated = this.#plistPaths().filter((path) => this.#fs.exists(path) && this.#isGenerated(path));
+      const plists = LAUNCH_AGENT_LABELS.map((label) => this.plistPath(label));
+      const generated = plists.filter((path) => this.#isGenerated(path));
       for (const path of generated) this.#fs.remove(path);
       if (generated.length > 0) {
         steps.push(`Removed ${generated.length} generated LaunchAgents from ${this.#folder}`);
@@ -165,12 +166,8 @@ export class LaunchAgentServiceManager implements ServiceManager {
     ];
   }
 
-  #plistPaths(): string[] {
-    return LAUNCH_AGENT_LABELS.map((label) => this.plistPath(label));
-  }
-
   #isGenerated(path: string): boolean {
-    return this.#fs.readText(path).includes(GENERATED_SERVICE_MARKER);
+    return this.#fs.exists(path) && this.#fs.readText(path).includes(GENERATED_SERVICE_MARKER);
   }
 
   #entry(label: string, hasPlist: boolean, loaded: boolean, running: boolean): ServiceEntry {

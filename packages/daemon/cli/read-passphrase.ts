@@ -2,8 +2,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { readSecret } from './read-secret.ts';
 
 /**
- * Opens a backup with its passphrase. What is piped in may have that in two lines, as for a new one. Backups from before
- * this was taken for one have both lines as their passphrase.
+ * Opens a backup with its passphrase, which may be piped in twice, in two lines, as when the backup was made. Earlier
+ * versions took both lines together for the passphrase, so that is tried first.
  */
 export async function openWithPassphrase<Opened>(
   open: (passphrase: string) => Promise<Opened>,

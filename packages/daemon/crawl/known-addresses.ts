@@ -12,7 +12,7 @@ export interface KnownAddress {
   /** What it answered. Null until it was asked, or when it gave no answer. */
   status: number | null;
   gaveNoAnswer: boolean;
-  /** When it was first out of order, in milliseconds of this program. Most of that passes, so it is asked again. */
+  /** When it first answered with a server's error, by `performance.now()`. Most of these pass, so it is asked once more. */
   failedAt: number | null;
   /** Where it redirects to. */
   leadsTo: string | null;

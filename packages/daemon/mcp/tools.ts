@@ -20,7 +20,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   portfolio_brief: portfolioBrief,
   daily_brief: {
     about:
-      'What changed lately on the sites, what needs attention and which edits should wait. Whether a site is down or closed to Google, portfolio_brief tells.',
+      'What changed lately on the sites, what needs attention and which edits should wait. For sites that are down or closed to Google, see portfolio_brief.',
     method: 'briefing.daily',
   },
   weekly_intelligence: {
@@ -32,7 +32,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   opportunity_watch: opportunityWatch,
   search_changes: {
     about:
-      'The pages and searches whose Google clicks changed most since the period before, with the totals of both periods. Those with the most clicks are missing if they kept them.',
+      'The pages and searches whose Google clicks changed most since the period before, with the totals of both periods. Those whose clicks hardly changed are left out, however many they have.',
     method: 'site.searchChanges',
   },
   investigate_search: {
@@ -79,7 +79,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     method: 'evidence.read',
   },
   status: {
-    about: "The service's own state. For that of the sites use portfolio_brief, and to wait use wait.",
+    about: "The service's own state. For the sites use portfolio_brief, and to wait for something use wait.",
     method: 'daemon.status',
   },
   wait,

@@ -52,7 +52,7 @@ export function anonymousJob(
   // "Customer #" is a number, as many others are.
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
-  // Those of the title and the service are among them.
+  // The columns of the title and the service are among these.
   const works = columns.description.flatMap((column) => {
     if (!values[column]) return [];
     const { text, removed } = withoutPersonalDetails(values[column], names);

@@ -17,7 +17,7 @@ import { slug } from './slug.ts';
 import { TELLING_WORDS } from './telling-words.ts';
 import { workDone } from './work-done.ts';
 
-/** The key in `workspace_meta` for the words by which this was done last. Earlier versions kept its time there. */
+/** The key in `workspace_meta` for a digest of the telling words by which this was done last. Earlier versions kept its time there. */
 const CLEANED_BY = 'proof.imports_cleaned_at';
 
 /**

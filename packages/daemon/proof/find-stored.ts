@@ -6,7 +6,7 @@ interface Sought {
 /**
  * Finds as many of some jobs as possible among those stored, and answers under which digest each is. `countOf` tells how
  * many are stored under one, and `alike` has the digests of those that are known by another too. Each stands for one job
- * only: where two could be it, the one that is found elsewhere gives way.
+ * only: where two could be it, the one that is found elsewhere gives way (a matching by augmenting paths).
  */
 export function findStored<Job extends Sought>(
   jobs: readonly Job[],

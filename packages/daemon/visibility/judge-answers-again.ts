@@ -24,7 +24,7 @@ export const judgeAnswersAgain: DueTask = {
         // Old evidence may be gone.
         if (text === null) continue;
         const others: string[] = JSON.parse(answer.competitors_json);
-        // The list of who it names had the business, which wasn't kept with the others.
+        // Then only the list of names had the business, which was taken out of it before it was stored.
         const isListed = answer.mentioned === 1 && answer.matched_entities_json === '[]';
         const named = isListed ? [...others, site.name] : others;
         saveMentions(workspace, answer.id, assessAnswer(workspace, site, { text, named, citations: null }));

@@ -36,7 +36,7 @@ export function toErrorBody(thrown: unknown): ErrorBody {
   };
 }
 
-/** As a reader of the window can follow it, whose next terminal opens in the home folder. */
+/** For a reader of the window: with the command that works in the home folder, where a new terminal opens. */
 export function forReader(text: string): string {
   return withOwnCommand(withoutUserPaths(text), userHome());
 }

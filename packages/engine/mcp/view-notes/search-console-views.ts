@@ -13,7 +13,7 @@ export const SEARCH_CONSOLE_VIEWS = {
   v_gsc_daily: {
     grain: 'One Search Console total of a site: a day, filter scope and anchor.',
     description:
-      "Daily totals from the site's current property alone. Each day has two totals, one for each anchor_kind: choose one, as a sum of both counts clicks twice. The other tools tell the one of the property. The one by page counts all countries. Search Console data arrives a few days late. Its latest days can still grow, and the other tools leave them out until they are final.",
+      "Daily totals from the site's current property alone. Each day has two totals, one for each anchor_kind. Choose one of them, or clicks count twice: the other tools use that of the property, and that by page is of all countries. Search Console data arrives a few days late. Its latest days can still grow, and the other tools leave them out until they are final.",
     columns: {
       site_uid: SITE_UID,
       site_slug: SITE_SLUG_LEFT,

@@ -182,7 +182,7 @@ async function whyUntold(site: BuiltSite, name: string): Promise<string | null> 
   const manifest = posix.join(folder, 'package.json');
   const contentAt = async (commit: string, path: string) => {
     const text = await fileAt(mirror, commit, path);
-    // The rest of it is as the work has it.
+    // Of the package file, only the scripts were put back.
     return path === manifest ? allCommandsOf(scriptsIn(text), name).join('\n') : text;
   };
   for (const path of [manifest, ...ownPrograms(site, name)]) {

@@ -124,6 +124,7 @@ export function BackupCard() {
       const done = await withoutPassphrase(follow(job, 'Restoring the backup…', 'Backup restore'));
       setCheck(readBackupCheck(done));
       const named = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
+      // A folder's name can hold "$&", which would mean something in a text.
       const command = named.replace(CLI_NAME, () => OWN_COMMAND);
       setSwitchCommand(command);
       notices.tell(

@@ -16,12 +16,12 @@ const LONGEST_WORDS = 120;
 const LONGEST_QUERY = 200;
 const MOST_QUERIES = 20;
 /** Where businesses have a page among everybody else's, under one domain. */
-const SHARED: Readonly<Record<string, RegExp>> = {
-  Facebook: /(^|\.)(facebook\.com|fb\.com|fb\.me|m\.me)$/,
-  Instagram: /(^|\.)(instagram\.com|instagr\.am)$/,
-  LinkedIn: /(^|\.)(linkedin\.com|lnkd\.in)$/,
-  'Google Sites': /^sites\.google\.com$/,
-  Linktree: /(^|\.)(linktr\.ee|linktree\.com)$/,
+const SHARED: Readonly<Record<string, readonly string[]>> = {
+  Facebook: ['facebook.com', 'fb.com', 'fb.me', 'm.me'],
+  Instagram: ['instagram.com', 'instagr.am'],
+  LinkedIn: ['linkedin.com', 'lnkd.in'],
+  'Google Sites': ['sites.google.com'],
+  Linktree: ['linktr.ee', 'linktree.com'],
 };
 
 /** Exactly what an audit looks at, worked out from the request alone. A free look asks the paid provider nothing. */
@@ -60,7 +60,8 @@ export function isPaidAudit({ queries, centerLat }: AuditPayload): boolean {
 
 /** The results of all who have a page there would count as the business's own. */
 function refuseShared(domain: string): void {
-  const place = Object.keys(SHARED).find((name) => SHARED[name]!.test(domain));
+  const isThere = (host: string) => `.${domain}`.endsWith(`.${host}`);
+  const place = Object.keys(SHARED).find((name) => SHARED[name]!.some(isThere));
   if (!place) return;
   throw new AppError(
     'invalid_input',

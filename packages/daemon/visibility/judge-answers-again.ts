@@ -18,9 +18,8 @@ export const judgeAnswersAgain: DueTask = {
     for (const site of listSites(workspace)) {
       for (const answer of listReadAnswers(workspace, site.site_uid)) {
         safePoint();
-        const text = await readFile(evidenceBlobPath(layout, answer.answer_blob_sha256), 'utf8').catch(
-          () => null,
-        );
+        const path = evidenceBlobPath(layout, answer.answer_blob_sha256!);
+        const text = await readFile(path, 'utf8').catch(() => null);
         // Old evidence may be gone.
         if (text === null) continue;
         const others: string[] = JSON.parse(answer.competitors_json);

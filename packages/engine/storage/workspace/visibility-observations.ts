@@ -93,17 +93,11 @@ export function insertVisibilityObservation(
   );
 }
 
-type ReadAnswer = Pick<
-  VisibilityObservationRow,
-  'id' | 'mentioned' | 'matched_entities_json' | 'competitors_json'
-> & { answer_blob_sha256: string };
-
 /** The answers of a site that were judged, and whose text was kept. */
-export function listReadAnswers({ db }: WorkspaceStore, siteUid: string): ReadAnswer[] {
+export function listReadAnswers({ db }: WorkspaceStore, siteUid: string): VisibilityObservationRow[] {
   return all(
     db,
-    `SELECT id, mentioned, matched_entities_json, competitors_json, answer_blob_sha256
-     FROM visibility_observations
+    `SELECT * FROM visibility_observations
      WHERE site_uid = :siteUid AND mentioned IS NOT NULL AND answer_blob_sha256 IS NOT NULL`,
     { siteUid },
   );

@@ -42,7 +42,7 @@ export function pastedKey(text: string, field: string): string {
   const key = keyAlone(text);
   if (key === '') throw new AppError('invalid_input', 'There is no key to save.', { field });
   if (/\s/.test(key)) {
-    const message = 'A key has no blanks or line breaks in it. Copy the key alone.';
+    const message = 'A key has no spaces or line breaks in it. Copy the key alone.';
     throw new AppError('invalid_input', message, { field });
   }
   // Most keys are sent in a header, which can hold no other signs.

@@ -12,7 +12,7 @@ export function requirePage(site: SiteRow, typed: string, field: string): string
   throw refused(
     text,
     text.includes(' ')
-      ? 'has a blank in it. Put a comma between two pages, and %20 for a blank in an address.'
+      ? 'has a space in it. Type each page as an address, such as /services. Put a comma between two pages, and %20 for a space in an address.'
       : 'is no address of a page.',
     field,
   );

@@ -61,7 +61,7 @@ function secretKey(ifMissing: string) {
   return z
     .string(ifMissing)
     .overwrite(keyAlone)
-    .regex(/^\S+$/, 'A key has no blanks or line breaks in it. Copy the key alone.');
+    .regex(/^\S+$/, 'A key has no spaces or line breaks in it. Copy the key alone.');
 }
 
 function text(pattern: RegExp, problem: string) {

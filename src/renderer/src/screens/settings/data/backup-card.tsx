@@ -188,10 +188,13 @@ export function BackupCard() {
       </div>
       {check && <CheckResult {...check} />}
       {switchCommand && (
-        <p className={styles.result}>
-          <code className="mono">{switchCommand}</code>{' '}
-          <CopyButton label="Copy command" text={() => switchCommand} />
-        </p>
+        <div className={styles.summary}>
+          <p>To switch to the restored backup, quit the app, stop the daemon and run:</p>
+          <code className="mono">{switchCommand}</code>
+          <div className={styles.actions}>
+            <CopyButton label="Copy command" text={() => switchCommand} />
+          </div>
+        </div>
       )}
       {dialog}
     </Section>

@@ -1,11 +1,10 @@
-import { inFull } from '#shared/localities/in-full.ts';
 import { remembered } from '#shared/remembered.ts';
-import { phraseFinder } from './phrases.ts';
-import { kmToNearest, namesIn, type Place, placesMeant, statesIn } from './places.ts';
+import { inFull, phraseFinder } from './phrases.ts';
+import { kmToNearest, type Place, placesIn } from './places.ts';
 import { readAreas, type ServedAreas } from './read-areas.ts';
 
 /** Whether words name a place where a business works, or only such where it doesn't. */
-type FindArea = (words: string[]) => 'served' | 'elsewhere' | null;
+type FindArea = (words: readonly string[]) => 'served' | 'elsewhere' | null;
 
 const ELSEWHERE_KM = 25;
 
@@ -13,10 +12,10 @@ const ELSEWHERE_KM = 25;
 export function areaFinder(areas: readonly string[]): FindArea {
   const served = readAreas(areas);
   const onMap = mapFinder(served);
-  const isTyped = phraseFinder(served.typed);
+  const findTyped = phraseFinder(served.typed);
   return (words) => {
     const inOneSpelling = words.map(inFull);
-    return onMap(inOneSpelling) ?? (isTyped(inOneSpelling) ? 'served' : null);
+    return onMap(inOneSpelling) ?? (findTyped(inOneSpelling).length > 0 ? 'served' : null);
   };
 }
 
@@ -24,24 +23,21 @@ function mapFinder({ places: servedPlaces, states: servedStates, leftOut, reachK
   // Nothing is elsewhere for a business that nobody finds on the map.
   if (servedPlaces.length === 0 && servedStates.size === 0) return () => null;
   const elsewhereKm = Math.max(ELSEWHERE_KM, 2 * reachKm);
-  const kmTo = (place: Place) => {
+  const kmTo = remembered((place: Place) => {
     if (leftOut.has(place)) return Infinity;
     return servedStates.has(place.state) ? 0 : kmToNearest(place, servedPlaces);
-  };
-  const kmToAny = remembered((places: readonly Place[]) => Math.min(...places.map(kmTo)));
+  });
   const ofStates = (states: readonly string[]) => {
     if (states.some((state) => servedStates.has(state))) return 'served';
-    return servedPlaces.some(({ state }) => states.includes(state)) ? null : 'elsewhere';
+    return states.length === 0 || servedPlaces.some(({ state }) => states.includes(state))
+      ? null
+      : 'elsewhere';
   };
   return (words) => {
-    const names = namesIn(words);
-    if (names.length === 0) return null;
-    const states = statesIn(names);
-    const towns = names.map((name) => placesMeant(name, states)).filter((places) => places.length > 0);
-    if (towns.length === 0) return ofStates(states);
-    if (towns.some((places) => kmToAny(places) <= reachKm)) return 'served';
-    // "Tyres sale" is no search in Sale, but "tyres sale vic" is.
-    const isPlace = (places: readonly Place[]) => states.length > 0 || places.some(({ isWord }) => !isWord);
-    return towns.some((places) => isPlace(places) && kmToAny(places) > elsewhereKm) ? 'elsewhere' : null;
+    const { places: named, states } = placesIn(words);
+    if (named.length === 0) return ofStates(states);
+    const away = named.map(({ places, isSure }) => ({ isSure, km: Math.min(...places.map(kmTo)) }));
+    if (away.some(({ km }) => km <= reachKm)) return 'served';
+    return away.some(({ isSure, km }) => isSure && km > elsewhereKm) ? 'elsewhere' : null;
   };
 }

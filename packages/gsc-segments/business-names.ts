@@ -13,8 +13,6 @@ const TRADING_AS = /^.* (?:trading as|t as?) /i;
 const AND = / (?:and|(?<=\S\S )n) /gi;
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
-/** Whether the last word begins with a small letter. One that is a number doesn't count. */
-const ENDS_SMALL = /(?:^| )\p{Ll}[^ ]*(?: \p{N}[^ ]*)*$/u;
 /** After a short word, a full stop mostly belongs to that. */
 const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 
@@ -38,7 +36,7 @@ export function namedIn(text: string): (name: string) => boolean {
     if (sought === '') return false;
     const words = SENTENCE_END.test(name) ? plainWords(text) : sentences;
     const found = [...words.matchAll(within(spelt(sought)))];
-    return found.some(([each]) => !ENDS_SMALL.test(each) || ENDS_SMALL.test(sought));
+    return found.some(([each]) => !endsSmall(each) || endsSmall(sought));
   };
 }
 
@@ -50,9 +48,16 @@ export function titleTest(name: string): (title: string) => boolean {
 
 /** What people know a business by. Empty for a name of which nothing is left to look for. */
 export function wordsOfName(name: string): string {
-  const words = plainWords(name).trim().replace(TRADING_AS, '').replace(LEGAL_FORM, '');
-  // In a list the last can begin with "and".
-  return words.replace(/^(?:and (?=\S))?(?:the (?=\S+ \S))?/i, '');
+  return (
+    plainWords(name)
+      .trim()
+      .replace(TRADING_AS, '')
+      .replace(LEGAL_FORM, '')
+      // So the last in a list can begin.
+      .replace(/^and /i, '')
+      // "The Rocks" keeps its article.
+      .replace(/^the (?=\S+ )/i, '')
+  );
 }
 
 function plainWords(text: string): string {
@@ -63,6 +68,12 @@ function plainWords(text: string): string {
     .replaceAll(/['’\p{M}]/gu, '')
     .replaceAll(/[&+]/g, ' and ')
     .replaceAll(/[^\p{L}\p{Nd}]+/gu, ' ');
+}
+
+/** Whether the last word begins with a small letter. One that is a number doesn't count. */
+function endsSmall(words: string): boolean {
+  const last = words.split(' ').findLast((word) => !/^\p{N}/u.test(word)) ?? '';
+  return /^\p{Ll}/u.test(last);
 }
 
 /** Each letter can be read in one way only, or some names would take for ever on some texts. */

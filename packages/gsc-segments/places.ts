@@ -2,8 +2,7 @@ import { offsetKm } from '#shared/flat-map.ts';
 import type { LatLng } from '#shared/localities/au-localities.ts';
 import regions from '#shared/localities/au-regions.json' with { type: 'json' };
 import towns from '#shared/localities/au-towns.json' with { type: 'json' };
-import { withoutAdded } from '#shared/localities/place-names.ts';
-import { placeWords } from './phrases.ts';
+import { phraseFinder, wordsInFull } from './phrases.ts';
 import { STATES } from './wide-places.ts';
 
 /** A town, a suburb or a region. */
@@ -16,54 +15,46 @@ export interface Place {
   isWord: boolean;
 }
 
-/** A name with all that is called so. */
-export interface PlaceName {
-  words: readonly string[];
+/** A name that some words hold, with all places that it can mean there. */
+export interface NamedPlaces {
+  name: string;
   places: readonly Place[];
-  byState: ReadonlyMap<string, readonly Place[]>;
-  /** The state of that name, if one has it */
-  state: string | null;
+  /** Whether it surely means one of them: "tyres sale" is no search in Sale, but "tyres sale vic" is. */
+  isSure: boolean;
 }
 
 type Row = readonly [name: string, state: string, lat: number, lng: number, size: number, isWord?: number];
 
-const MOST_ALIKE = 10;
+/** All places by their names. */
+export const PLACES: ReadonlyMap<string, readonly Place[]> = allPlaces();
+const STATE_NAMED = new Map(
+  Object.entries(STATES).flatMap(([state, names]) => names.map((name) => [name, state] as const)),
+);
 
-const NAMES = allNames();
-const BY_FIRST_WORD = Map.groupBy(NAMES, ({ words }) => words[0]!);
+const findNames = phraseFinder([...PLACES.keys(), ...STATE_NAMED.keys()]);
 
-/** The names that words hold, the longest first: "North Sydney" isn't Sydney. */
-export function namesIn(words: readonly string[]): PlaceName[] {
-  const found: PlaceName[] = [];
-  for (let at = 0; at < words.length; at += 1) {
-    const name = BY_FIRST_WORD.get(words[at]!)?.find(({ words: own }) =>
-      own.every((word, offset) => words[at + offset] === word),
-    );
-    if (!name) continue;
-    found.push(name);
-    at += name.words.length - 1;
-  }
-  return found;
+interface Named {
+  names: string[];
+  places: NamedPlaces[];
+  states: string[];
 }
 
-export function statesIn(names: readonly PlaceName[]): string[] {
-  return names.flatMap(({ state }) => state ?? []);
-}
+/** Most searches name no place, and there are many. */
+const NOTHING: Named = { names: [], places: [], states: [] };
 
-/** The places that a name means beside some states: "Manly NSW" isn't the one in Brisbane. */
-export function placesMeant({ places, byState }: PlaceName, states: readonly string[]): readonly Place[] {
-  if (states.length === 0) return places;
-  const state = states.find((each) => byState.has(each));
-  return state === undefined ? [] : byState.get(state)!;
-}
-
-/**
- * What people shorten to a word: "Alice" is Alice Springs, and "the Tablelands" are those of Atherton. "Park" could be
- * anywhere.
- */
-export function placesShortenedTo(word: string): Place[] {
-  const alike = NAMES.filter(({ words }) => words[0]!.startsWith(word) || words.at(-1) === word);
-  return alike.length > MOST_ALIKE ? [] : alike.flatMap(({ places }) => places);
+/** The places and states that some words name. */
+export function placesIn(words: readonly string[]): Named {
+  const names = findNames(words);
+  if (names.length === 0) return NOTHING;
+  const states = names.flatMap((name) => STATE_NAMED.get(name) ?? []);
+  const places = names.flatMap((name) => {
+    const alike = PLACES.get(name) ?? [];
+    // "Manly NSW" isn't the one in Brisbane.
+    const meant = states.length > 0 ? alike.filter(({ state }) => states.includes(state)) : alike;
+    const isSure = states.length > 0 || alike.some(({ isWord }) => !isWord);
+    return meant.length > 0 ? { name, places: meant, isSure } : [];
+  });
+  return { names, places, states };
 }
 
 /** From edge to edge. */
@@ -76,31 +67,18 @@ export function kmToNearest(from: Place, places: readonly Place[]): number {
   );
 }
 
-function allNames(): PlaceName[] {
-  const rows = [
-    ...(regions as unknown as Row[]).flatMap((row) => placeNamed(row, row[4])),
-    // Four million people live within some 30 km, ten thousand within less than two.
-    ...(towns as unknown as Row[]).flatMap((row) => placeNamed(row, Math.sqrt(row[4]) / 2)),
-  ];
-  const places = [...Map.groupBy(rows, ({ name }) => name)].map(([name, alike]): PlaceName => {
-    const places = alike.map(({ place }) => place);
-    return {
-      words: name.split(' '),
-      places,
-      byState: Map.groupBy(places, ({ state }) => state),
-      state: null,
-    };
-  });
-  const states = Object.entries(STATES).flatMap(([state, names]) =>
-    names.map((name): PlaceName => ({ words: name.split(' '), places: [], byState: new Map(), state })),
-  );
-  return [...places, ...states].sort((a, b) => b.words.length - a.words.length);
-}
-
-function placeNamed([name, state, lat, lng, , isWord]: Row, km: number): { name: string; place: Place }[] {
-  const place: Place = { state, center: [lat, lng], km, isWord: isWord === 1 };
-  const inFull = placeWords(withoutAdded(name)).join(' ');
-  // "Pt Augusta" is a port, and "Pt Cook" a point.
-  const spellings = new Set([inFull, inFull.replace(/^(?:port|point) /, 'pt ')]);
-  return [...spellings].map((spelling) => ({ name: spelling, place }));
+function allPlaces(): Map<string, Place[]> {
+  const all = new Map<string, Place[]>();
+  const add = ([name, state, lat, lng, , isWord]: Row, km: number) => {
+    const place: Place = { state, center: [lat, lng], km, isWord: isWord === 1 };
+    const inFull = wordsInFull(name);
+    // "Pt Augusta" is a port, and "Pt Cook" a point.
+    for (const spelling of new Set([inFull, inFull.replace(/^(?:port|point) /, 'pt ')])) {
+      all.getOrInsertComputed(spelling, () => []).push(place);
+    }
+  };
+  for (const row of regions as unknown as Row[]) add(row, row[4]);
+  // Four million people live within some 30 km, ten thousand within less than two.
+  for (const row of towns as unknown as Row[]) add(row, Math.sqrt(row[4]) / 2);
+  return all;
 }

@@ -63,13 +63,13 @@ export function brandTest({
 }
 
 function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
-  const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
+  const findLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
   const areaOf = areaFinder(serviceAreas);
   const namesTrade = tradeFinder(serviceTerms);
   const namesService = (words: string[]) => serviceTerms.length === 0 || namesTrade(words);
 
   return (words) => {
-    if (hasLocalIntent(words)) return 'core_local';
+    if (findLocalIntent(words).length > 0) return 'core_local';
     const area = areaOf(words);
     if (area === 'served' && namesService(words)) return 'core_local';
     if (area === 'elsewhere') return 'ambiguous_out_of_area';

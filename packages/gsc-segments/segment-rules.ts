@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { areaParts } from './area-parts.ts';
 import { wordsOf } from './phrases.ts';
 
 /** Raised with every change to how queries are sorted, so that those stored are sorted again. */
@@ -34,16 +35,6 @@ export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTer
   const rules = [RULE_VERSION, brand, spelledOut(areaParts(serviceAreas)), spelledOut(serviceTerms)];
   // Short, because it is stored with each query of a site.
   return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
-}
-
-/** As in "Melbourne's west" */
-const OF_CITY = /['’]s(?= (?:inner|outer|north|south|east|west))/gi;
-/** A full stop ends a sentence behind longer words only: "St. Kilda" is one place. */
-const BETWEEN_AREAS = /[,;:/&+()\n–—|]| - | and |(?<=\w{4})\. /i;
-
-/** What an owner typed between signs, as each may name another place. */
-export function areaParts(areas: readonly string[]): string[] {
-  return areas.flatMap((area) => area.replace(OF_CITY, '').split(BETWEEN_AREAS));
 }
 
 function spelledOut(terms: string[]): string[] {

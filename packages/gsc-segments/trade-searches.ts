@@ -1,4 +1,4 @@
-import { type PhraseFinder, wordsOf } from './phrases.ts';
+import { wordPattern, wordsOf } from './phrases.ts';
 import table from './trade-searches.json' with { type: 'json' };
 
 const PLACE = '{place}';
@@ -34,7 +34,7 @@ export function withoutPlace(search: string, suburb: string): string {
 }
 
 /** Finds what tells one of some trades, in whichever form: "Bricklayer" does for "bricklaying". */
-export function tradeFinder(trades: readonly string[]): PhraseFinder {
+export function tradeFinder(trades: readonly string[]): (words: readonly string[]) => boolean {
   const own = new Set(trades.flatMap(ownWords).map(withoutEnding));
   // "Watchmaker" does for "watch repairs", but "carpet" isn't a form of "car".
   const long = [...own].filter((word) => word.length > 4).map((word) => `${word}*`);
@@ -59,12 +59,6 @@ const ENDING = /(?:ations?|ments?|ings?|ists?|ians?|als?|[eo]rs?|ies|y|e?s|ed|e)
 function withoutEnding(word: string): string {
   const rest = word.replace(ENDING, '');
   return rest.length > 2 ? rest : word.replace(/(?<=..)s$/, '');
-}
-
-/** Finds words that stand alone. One that ends in an asterisk may go on. */
-function wordPattern(words: readonly string[]): RegExp {
-  const any = words.map((word) => (word.endsWith('*') ? word.slice(0, -1) : `${word}(?= |$)`));
-  return new RegExp(`(?:^| )(?:${any.join('|') || '(?!)'})`);
 }
 
 /** A search without its place mustn't end in what led to it. */

@@ -1,5 +1,5 @@
 import regions from '#shared/localities/au-regions.json' with { type: 'json' };
-import { placeWords } from './phrases.ts';
+import { wordsInFull } from './phrases.ts';
 
 /** What each state is called. Canberra's is among the regions, since "act" is an everyday word too. */
 export const STATES: Readonly<Record<string, readonly string[]>> = {
@@ -17,5 +17,5 @@ export const WIDE_PLACES: readonly string[] = [
   ...Object.values(STATES).flat(),
   ...regions
     .filter(([name, , , , , isWord]) => !isWord || String(name).includes(' '))
-    .map(([name]) => placeWords(String(name)).join(' ')),
+    .map(([name]) => wordsInFull(String(name))),
 ];

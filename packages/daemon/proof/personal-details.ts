@@ -1,4 +1,4 @@
-import { isPlace } from '#shared/localities/place-names.ts';
+import { isPlace } from '#gsc-segments/place-names.ts';
 import { replaceNames } from './replace-names.ts';
 import { TELLING_WORDS } from './telling-words.ts';
 

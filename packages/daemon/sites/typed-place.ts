@@ -1,4 +1,4 @@
-import { placeWords } from '#gsc-segments/phrases.ts';
+import { wordsInFull } from '#gsc-segments/phrases.ts';
 import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
@@ -32,10 +32,6 @@ const BEHIND_SUBURB = new RegExp(
 /** A suburb's name in one spelling, however it is written: "mount gravatt" for "Mt Gravatt Brisbane 4122". */
 export function suburbName(typed: string): string {
   return wordsInFull(readPlace(typed).suburb).replace(BEHIND_SUBURB, '');
-}
-
-export function wordsInFull(text: string): string {
-  return placeWords(text).join(' ');
 }
 
 /** The table of suburbs counts some as one: "Tapping - Ashby - Sinagra". Nobody searches for them like that. */

@@ -1,13 +1,14 @@
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namesIn } from '#gsc-segments/places.ts';
-import { areaParts } from '#gsc-segments/segment-rules.ts';
-import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
-import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
+import { areaParts } from '#gsc-segments/area-parts.ts';
+import { phraseFinder, wordsInFull } from '#gsc-segments/phrases.ts';
+import { PLACE_NAMES } from '#gsc-segments/place-names.ts';
+import { PLACES } from '#gsc-segments/places.ts';
+import { STATES, WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
-const WIDE = new Set(WIDE_PLACES);
+const STATE_NAMES = new Set(Object.values(STATES).flat());
 
 /**
  * Tells whether pages that are shown for one search are those of branches, each for another place. Google shows each
@@ -19,19 +20,22 @@ export function branchPages(
   site: SiteRow,
   { toBecomeOne = false } = {},
 ): (query: string, pages: readonly string[]) => boolean {
-  const labels = listSiteLocations(workspace, site.site_uid).map(({ label }) => comparedPlace(label));
+  const labels = listSiteLocations(workspace, site.site_uid).map(({ label }) => wordsInFull(label));
   const isChain = labels.length > 1;
-  const branches = new Set(isChain ? ownWords(labels) : []);
-  const typed = areaParts(segmentationOf(workspace, site).effectiveServiceAreaTerms);
-  const known = branches.union(new Set(typed.map(comparedPlace)));
+  const branches = isChain ? ownWords(labels) : [];
+  const typed = areaParts(segmentationOf(workspace, site).effectiveServiceAreaTerms).map(wordsInFull);
+  const findPlaces = phraseFinder(new Set([...branches, ...typed, ...WIDE_PLACES, ...PLACE_NAMES]));
+  // Beside the suburb, many pages name the city or the state.
+  const smallestIn = (text: string) =>
+    findPlaces(wordsInFull(text).split(' ')).toSorted((a, b) => sizeOf(a) - sizeOf(b))[0];
   return (query, pages) => {
     // The home page and the list of branches name no place, and neither do suburbs that no list has.
-    const places = pages.map((page) => placeIn(page, known)).filter((place) => place !== undefined);
+    const places = pages.flatMap((page) => smallestIn(URL.parse(page)?.pathname ?? page) ?? []);
     const different = new Set(places).size;
     const areApart = different === places.length || (toBecomeOne && different > 1);
     // Whatever a chain is searched for, a branch isn't to give way to its home page.
     // "Physio" alone asks for what is near too. For "physio melbourne", one page could do in place of one for each suburb.
-    return areApart && (isChain ? places.length > 0 : places.length > 1 && !placeIn(query, known));
+    return areApart && (isChain ? places.length > 0 : places.length > 1 && !smallestIn(query));
   };
 }
 
@@ -47,22 +51,8 @@ function ownWords(labels: readonly string[]): string[] {
   );
 }
 
-/** The smallest place that a page's address names: beside the suburb, many name the city or the state. */
-function placeIn(page: string, known: ReadonlySet<string>): string | undefined {
-  const words = comparedPlace(URL.parse(page)?.pathname ?? page).match(/\w+/g) ?? [];
-  const names = [3, 2, 1]
-    .flatMap((count) => words.map((_, at) => words.slice(at, at + count).join(' ')))
-    .filter((name) => known.has(name) || isPlace(name) || WIDE.has(name));
-  // "North Melbourne" isn't Melbourne.
-  const whole = names.filter(
-    (name) => !names.some((longer) => longer !== name && ` ${longer} `.includes(` ${name} `)),
-  );
-  return whole.toSorted((a, b) => kmOf(a) - kmOf(b))[0];
-}
-
-function kmOf(name: string): number {
-  const [found] = namesIn(name.split(' '));
-  if (found?.state) return Infinity;
-  // Few places that the table lacks are large.
-  return found?.words.join(' ') === name ? Math.min(...found.places.map(({ km }) => km)) : 0;
+/** In kilometres. Few places that the table lacks are large. */
+function sizeOf(name: string): number {
+  if (STATE_NAMES.has(name)) return Infinity;
+  return Math.min(...(PLACES.get(name) ?? [{ km: 0 }]).map(({ km }) => km));
 }

@@ -8,6 +8,7 @@ test.each([
   ['Denton Dental', 'shop.denton.example', [], 'denton', 'dental'],
   ['Perth Plumbing', 'perthplumbers.com.au', [], '', 'perth plumbing|perth plumbers'],
   ['Perth Carpentry', 'perthdentistry.com.au', [], '', 'perth carpentry|perth dentistry'],
+  ['Perth Chiropractic', 'a.example', [], '', 'perth chiropractic'],
   ['St Kilda Dental', 'mtdruittdental.com.au', [], '', 'st kilda dental|mt druitt dental'],
   ['Chermside Dental', 'harrisondental.com.au', [], 'harrison dental', 'chermside dental'],
   ['Emergency Electricians Parramatta', 'sydneyelectrical.net.au', [], '', 'sydney electrical'],

@@ -1,24 +1,28 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { areaParts } from '#gsc-segments/area-parts.ts';
 import { nameFinder, wordsOfName } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
-import { areaParts } from '#gsc-segments/segment-rules.ts';
+import { PLACE_NAMES } from '#gsc-segments/place-names.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
-import { PLACE_NAMES } from '#shared/localities/place-names.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
 /** What stands before the end of a domain for many, as in "com.au". */
 const SHARED_LABELS = new Set('com net org co id asn edu gov www'.split(' '));
-/** Each in one word, in both spellings: "stkilda" is Saint Kilda. */
-const PLACES = [...WIDE_PLACES, ...PLACE_NAMES].map((name) =>
-  joined(name)
-    .replace(/^saint/, 's(?:ain)?t')
-    .replace(/^mount/, 'm(?:oun)?t'),
-);
 /** How the words of a trade go on: "plumb" as in plumber and plumbing, and not as in a name like Denton. */
-const ENDINGS =
-  '(?:e?s|ers?|ors?|ing|r?y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
+const ENDINGS = ` e er or ing y ry al ic ist ian ion ation ant ancy ancer ancing
+  smith layer laying dresser dressing therapy therapist practor practic ditioning`.split(/\s+/);
+/** What people type who know no business, each in one word. */
+const GENERAL = new Set([
+  ...TRADE_WORDS.flatMap(formsOf),
+  ...[...WIDE_PLACES, ...PLACE_NAMES].map(joined).flatMap((place) => [
+    place,
+    // "stkilda" is Saint Kilda too.
+    place.replace(/^saint/, 'st').replace(/^mount/, 'mt'),
+  ]),
+  ...FILLERS,
+]);
 
 /**
  * Tells the searches for a business by its whole name or its domain, by which its owner would tell them from others. A
@@ -32,13 +36,8 @@ export function ownNameFinder(
     .split('.')
     .slice(0, -1)
     .findLast((part) => !SHARED_LABELS.has(part));
-  const general = [
-    ...TRADE_WORDS.map((word) => joined(word) + (word.endsWith('*') ? ENDINGS : '')),
-    ...PLACES,
-    ...[...FILLERS, ...terms].map(joined).filter((word) => word.length > 1),
-  ];
-  const isGeneral = new RegExp(`^(?:${general.join('|')})$`);
-  const isTelling = (own: string) => own.length > 2 && !isMadeOf(own, (part) => isGeneral.test(part));
+  const general = GENERAL.union(new Set(terms.map(joined).filter((term) => term.length > 1)));
+  const isTelling = (own: string) => own.length > 2 && !isMadeOf(own, (part) => general.has(part));
   return nameFinder([name, label ?? ''].filter((own) => isTelling(joined(wordsOfName(own)))));
 }
 
@@ -55,6 +54,11 @@ function isMadeOf(text: string, isPart: (part: string) => boolean): boolean {
     if (ends.some((start) => isPart(text.slice(start, end)))) ends.push(end);
   }
   return ends.at(-1) === text.length;
+}
+
+function formsOf(trade: string): string[] {
+  const endings = trade.endsWith('*') ? ENDINGS : [''];
+  return endings.flatMap((ending) => [joined(trade) + ending, `${joined(trade)}${ending}s`]);
 }
 
 function joined(text: string): string {

@@ -1,6 +1,7 @@
 import { z } from 'zod';
+import { wordsInFull } from '#gsc-segments/phrases.ts';
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { suburbName, wordsInFull } from '../../sites/typed-place.ts';
+import { suburbName } from '../../sites/typed-place.ts';
 import { madeTool } from '../agent-tool.ts';
 
 const MOST_JOBS = 20;

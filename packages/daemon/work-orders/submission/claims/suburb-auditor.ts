@@ -1,5 +1,7 @@
+import { wordsInFull } from '#gsc-segments/phrases.ts';
+import { isPlace } from '#gsc-segments/place-names.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import { comparedPlace, isPlace } from '#shared/localities/place-names.ts';
+
 import { type Auditor, backedBy, doubted } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
@@ -112,7 +114,7 @@ function possiblePlaces(text: string): Said[] {
     return names.map((name) => {
       const start = text.indexOf(name, end);
       end = start + name.length;
-      return { extracted: name, value: comparedPlace(name), start, end };
+      return { extracted: name, value: wordsInFull(name), start, end };
     });
   });
 }
@@ -146,7 +148,7 @@ function areaOf(record: string): Area {
   const places = new Set(parts.flatMap(placesAmong));
   // Who works in Fremantle works in Perth.
   const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);
-  return { parts: parts.map(comparedPlace), places: new Set([...places, ...cities].map(comparedPlace)) };
+  return { parts: parts.map(wordsInFull), places: new Set([...places, ...cities].map(wordsInFull)) };
 }
 
 function isIn({ parts, places }: Area, place: string): boolean {

@@ -1,8 +1,9 @@
-import { comparedPlace, isPlace, SUBURBS } from '#shared/localities/place-names.ts';
+import { wordsInFull } from '#gsc-segments/phrases.ts';
+import { isPlace, SUBURBS } from '#gsc-segments/place-names.ts';
 
 /** Those of two words are written with a hyphen. */
 function placeSet(names: string): ReadonlySet<string> {
-  return new Set(names.split(/\s+/).map(comparedPlace));
+  return new Set(names.split(/\s+/).map(wordsInFull));
 }
 
 /** Also people, plants, makes or words: the name alone says nothing of where one works. */
@@ -21,9 +22,7 @@ export const MOSTLY_THINGS =
   placeSet(`Adelaide Brisbane Canberra Darwin Hobart Melbourne Perth Sydney Austral Casino Civic Emerald
   Falcon Flagstone Gables Grange Officer Orange Panorama Paradise Plenty Prospect Reservoir Sale Success Sunshine Young`);
 /** Suburbs that are called like nobody and nothing else. */
-export const ONLY_PLACES = new Set([...SUBURBS].map(comparedPlace))
-  .difference(ALSO_OTHER_THINGS)
-  .difference(MOSTLY_THINGS);
+export const ONLY_PLACES = SUBURBS.difference(ALSO_OTHER_THINGS).difference(MOSTLY_THINGS);
 
 /** These make another place of one: Adelaide Hills isn't Adelaide, nor Upper Penrith Penrith. */
 const BEFORE = /^(?:(?:north|south|east|west)(?:ern)?|upper|lower|mount|port|point|lake)$/i;

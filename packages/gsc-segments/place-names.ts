@@ -16,6 +16,11 @@ export const SUBURBS: ReadonlySet<string> = new Set(
     .map(wordsInFull),
 );
 
+/** Names of places that can also mean something else, as "Driver" in Palmerston. */
+export const EVERYDAY_WORDS: ReadonlySet<string> = new Set(
+  [...PLACES].flatMap(([name, places]) => (places.some(({ isWord }) => isWord) ? name : [])),
+);
+
 /** Towns, suburbs and regions of the whole country. */
 export const PLACE_NAMES: ReadonlySet<string> = new Set([
   ...SUBURBS,

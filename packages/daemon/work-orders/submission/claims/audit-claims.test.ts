@@ -254,6 +254,7 @@ const CONTRADICTED = `Plumbing licence 48214
 const NO_CLAIMS = `Plumbers in Action
   Serving Dinner
   Martin Plumbing
+  Sutherland Plumbing
   Leaders in Drain Cleaning
   Serving Families Since 2001
   Claim up to $1,400 in government rebates

@@ -1,5 +1,5 @@
 import { wordsInFull } from '#gsc-segments/phrases.ts';
-import { isPlace, SUBURBS } from '#gsc-segments/place-names.ts';
+import { EVERYDAY_WORDS, isPlace, SUBURBS } from '#gsc-segments/place-names.ts';
 
 /** Those of two words are written with a hyphen. */
 function placeSet(names: string): ReadonlySet<string> {
@@ -7,16 +7,14 @@ function placeSet(names: string): ReadonlySet<string> {
 }
 
 /** Also people, plants, makes or words: the name alone says nothing of where one works. */
-export const ALSO_OTHER_THINGS =
-  placeSet(`Acton Ainslie Albany Albion Alexandria Annandale Ascot Ashby Balmoral Barton Bateman Beaumont Bedford
-  Belmont Bentley Bertram Beverley Brompton Bronte Bruce Butler Campbell Carina Carlisle Carlton Carrington Casuarina
-  City-Beach Clarkson Coburg Como Connolly Cook Crawley Curtin Darlington Deakin Dianella Dickson Downer Fairfield
-  Ferndale Forrest Goodwood Greenwood Griffith Guildford Hackett Hamilton Hawthorn Hawthorne Henderson Highgate Hughes
-  Iluka Ivanhoe Kenny Kensington Kingsley Kingston Kinross Lawson Macquarie Main-Beach Manning Martin Mascot Melville
-  Midland Milton Mitcham Mitchell Morley Mornington Murdoch New-Farm Newcastle Newport Newton Norwood O’Connor
-  O’Malley Paddington Parkes Phillip Preston Red-Hill Redfern Reid Richmond Rosebery Scarborough Seaton Seddon Shelley
-  Singleton Spring-Hill St-Lucia Stafford Stirling Stratton Sydenham Tapping Turner Waikiki Warwick Waterford Waterloo
-  Watson Wembley West-End Westminster Wilson Windsor`);
+export const ALSO_OTHER_THINGS = EVERYDAY_WORDS.union(
+  placeSet(`Acton Ainslie Albany Albion Annandale Ashby Balmoral Bateman Bedford Belmont Beverley Brompton Bronte
+  Carina Carlisle Carrington Casuarina City-Beach Coburg Como Connolly Crawley Curtin Darlington Dianella
+  Dickson Fairfield Ferndale Goodwood Guildford Hawthorne Henderson Highgate Iluka Ivanhoe Kenny Kensington
+  Kingsley Kinross Macquarie Main-Beach Melville Mitcham Morley Mornington New-Farm Newcastle O’Connor O’Malley
+  Paddington Preston Red-Hill Redfern Rosebery Scarborough Seaton Seddon Spring-Hill St-Lucia Stratton Sydenham
+  Waikiki Waterford Waterloo Wembley West-End Westminster`),
+);
 /** Even behind "in" these mean the thing, or a whole city, which says little. */
 export const MOSTLY_THINGS =
   placeSet(`Adelaide Brisbane Canberra Darwin Hobart Melbourne Perth Sydney Austral Casino Civic Emerald

@@ -12,15 +12,18 @@ export interface TypedPlace {
 
 type State = keyof typeof codes.states;
 
+const isPostcode = (word: string) => /^\d{4}$/.test(word);
+const isState = (word: string) => Object.hasOwn(codes.states, word.toUpperCase());
+
 export function readPlace(typed: string): TypedPlace {
-  const state =
-    /(?<=[\s,])(ACT|NSW|NT|QLD|SA|TAS|VIC|WA)(?=[\s,]|$)/i.exec(typed)?.[1]?.toUpperCase() ?? null;
-  const postcode = /\b\d{4}\b/.exec(typed)?.[0] ?? null;
-  const suburb = firstSuburb(typed.split(',', 1)[0]!)
-    .replace(/\s+/g, ' ')
-    .replace(/ (?:(?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA)|\d{4})(?= |$)/gi, '')
-    .trim();
-  return { suburb, state: state as State | null, postcode };
+  // The first word is the suburb's, whatever it looks like.
+  const [, ...behind] = typed.trim().split(/[\s,]+/);
+  const [first, ...others] = firstSuburb(typed.split(',', 1)[0]!).trim().split(/\s+/);
+  return {
+    suburb: [first, ...others.filter((word) => !isState(word) && !isPostcode(word))].join(' '),
+    state: (behind.find(isState)?.toUpperCase() ?? null) as State | null,
+    postcode: /\b\d{4}\b/.exec(typed)?.[0] ?? null,
+  };
 }
 
 /** What follows a suburb's name. But North Melbourne and Mount Victoria are called so. */

@@ -83,7 +83,8 @@ function spelt(words: string): string {
     return [...new Set(ways)].map((letters) => [...letters].join(' ?')).join('|');
   }
   // Who writes a name in one, as domains are, may leave out "and" too.
-  return words.replaceAll(/(?<=.)(?=(and)?.)/giu, (_, and) => (and ? ' ?' : '(?: (?:and )?)?'));
+  const gapAt = (at: number) => (/^and/i.test(words.slice(at)) ? ' ?' : '(?: and | )?');
+  return [...words].map((letter, at) => (at === 0 ? letter : gapAt(at) + letter)).join('');
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

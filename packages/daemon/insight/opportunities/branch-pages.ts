@@ -41,14 +41,9 @@ export function branchPages(
 
 /** What tells each branch from the others: "Glen Huntly" of "Glen Huntly clinic". */
 function ownWords(labels: readonly string[]): string[] {
-  const words = labels.flatMap((label) => [...new Set(label.split(' '))]);
-  const isShared = (word: string) => words.indexOf(word) !== words.lastIndexOf(word);
-  return labels.map((label) =>
-    label
-      .split(' ')
-      .filter((word) => !isShared(word))
-      .join(' '),
-  );
+  const words = labels.map((label) => new Set(label.split(' ')));
+  const isOwn = (word: string) => words.filter((each) => each.has(word)).length === 1;
+  return words.map((each) => [...each].filter(isOwn).join(' '));
 }
 
 /** In kilometres. Few places that the table lacks are large. */

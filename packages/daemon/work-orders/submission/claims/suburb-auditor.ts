@@ -1,3 +1,4 @@
+import { areaParts } from '#gsc-segments/area-parts.ts';
 import { wordsInFull } from '#gsc-segments/phrases.ts';
 import { isPlace } from '#gsc-segments/place-names.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
@@ -140,11 +141,7 @@ function leadOf(text: string, { start }: Said): string {
 const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
 
 function areaOf(record: string): Area {
-  const parts = record
-    .split(/(?<=\.)\s/)
-    .filter((sentence) => !DENIES.test(sentence))
-    // Commas part "Perth, North Fremantle", and a colon "Inner West: Newtown".
-    .flatMap((sentence) => sentence.split(/[,;:/&\n]|\band\b/));
+  const parts = areaParts(record.split(/(?<=\.)\s/).filter((sentence) => !DENIES.test(sentence)));
   const places = new Set(parts.flatMap(placesAmong));
   // Who works in Fremantle works in Perth.
   const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);

@@ -47,24 +47,14 @@ export function isUsual(counts: Counts, season: Season): boolean {
  * How many times as much the season makes of a figure. Around Christmas everybody's fall by half and rise again, so that
  * only the loss of nearly everything says something before the site has been through them once.
  */
-export function timesBySeason(counts: Counts, { yearBefore, isChristmas }: Season): number {
-  if (yearBefore && isEnoughFor(counts, yearBefore)) {
+export function timesBySeason({ previous, current }: Counts, { yearBefore, isChristmas }: Season): number {
+  // No season can be told by hardly any clicks: of a site that has grown since, two became one.
+  if (yearBefore && 4 * (yearBefore.previous + yearBefore.current) >= previous + current) {
     // One more in each, since no share can be told of none.
     return (yearBefore.current + 1) / (yearBefore.previous + 1);
   }
   if (!isChristmas) return 1;
-  return counts.current < counts.previous ? LEAST_LEFT_AT_CHRISTMAS : 1 / LEAST_LEFT_AT_CHRISTMAS;
-}
-
-/** No season can be told by hardly any clicks: of a site that has grown since, two became one. */
-function isEnoughFor({ previous, current }: Counts, yearBefore: Counts): boolean {
-  return 4 * (yearBefore.previous + yearBefore.current) >= previous + current;
-}
-
-/** A page's own season where its clicks of the year before show one, as of a page about Christmas, or else its site's. */
-export function pageSeason(page: Counts, yearBefore: Counts, ofSite: Season): Season {
-  const hasOwn = !isByChance(yearBefore) && isEnoughFor(page, yearBefore);
-  return hasOwn ? { ...ofSite, yearBefore } : ofSite;
+  return current < previous ? LEAST_LEFT_AT_CHRISTMAS : 1 / LEAST_LEFT_AT_CHRISTMAS;
 }
 
 /** The same weeks a year before. */

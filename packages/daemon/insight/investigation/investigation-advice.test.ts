@@ -1,25 +1,15 @@
 import { expect, test } from 'vitest';
-import { STILL_LOW } from '../still-low.ts';
-import type { SearchedClicks } from './demand-or-choice.ts';
+import { demandOrChoice } from './demand-or-choice.ts';
 import { pageAdvice, siteAdvice } from './investigation-advice.ts';
-import { pageCause, siteCause } from './loss-cause.ts';
-import { searchAutopsy } from './search-autopsy.ts';
+import { isHardlyShown, lossCause } from './loss-cause.ts';
 
 const figures = (clicks: number, impressions: number, position: number) => ({
   clicks,
   impressions,
   position,
 });
-const known = { totalsStep: null, stillLow: null };
 const season = { yearBefore: null, isChristmas: false };
-const situation = { siteCause: null, season, isMissed: false, days: 28 };
 const previous = figures(60, 1000, 3);
-
-/** Without any search for its own name. */
-const both = (compared: Omit<SearchedClicks, 'searches' | 'times'> & Partial<SearchedClicks>) => () => {
-  const all = { searches: [], times: 1, ...compared };
-  return { all, others: all };
-};
 
 test.each([
   ['chosen less often', figures(10, 1000, 3), 0, 'the results beside it for “menu”', 'titles and descr'],
@@ -56,11 +46,13 @@ test.each([
     const worst = { key: 'menu', clicksChange: -30, previous, current, competing };
     // New searches, for which it is found far down, pull the average of all down.
     const all = { previous, current: { ...current, position: 11 } };
-    const autopsy = searchAutopsy(all, false);
-    const ofPageAlone = pageCause(all, { ...situation, queries: [worst] });
-    expect(pageAdvice(autopsy, ofPageAlone, known, [worst])).toContain(ofPage);
-    const cause = siteCause(autopsy, all, worst, season, both({ ...all, searches: [worst] }));
-    expect(siteAdvice(autopsy, cause, known, worst)).toContain(ofSite);
+    const loss = {
+      ...{ ...all, worst, season, isOut: false },
+      demandOrChoice: () => demandOrChoice({ ...all, searches: [worst], times: 1 }),
+    };
+    expect(pageAdvice(lossCause(loss), [worst], null)).toContain(ofPage);
+    const cause = lossCause({ ...loss, isOut: isHardlyShown(all, season) });
+    expect(siteAdvice(cause, worst, null)).toContain(ofSite);
   },
 );
 
@@ -74,29 +66,17 @@ test('a page is told of the search that its cause cost most', () => {
     ...{ key, clicksChange: clicks[1] - clicks[0], competing: [] },
     ...{ previous: figures(clicks[0], shown[0], 3), current: figures(clicks[1], shown[1], position) },
   });
-  const autopsy = searchAutopsy({ previous: figures(300, 6400, 3), current: figures(120, 4800, 3) }, false);
   const queries = [
     search('drains', [60, 20], [2400, 800]),
     search('toilets', [52, 15], [900, 900], 9),
     search('hot water', [50, 15], [900, 900]),
   ];
-  expect(pageAdvice(autopsy, 'choice', known, queries)).toContain('beside it for “hot water”');
+  expect(pageAdvice('choice', queries, null)).toContain('beside it for “hot water”');
 });
 
 test("a site whose clicks are still low isn't told that it lost none, or few", () => {
-  for (const clicks of [60, 58]) {
-    const all = { previous, current: figures(clicks, 1000, 3) };
-    const finding = searchAutopsy(all, false);
-    const cause = siteCause(finding, all, undefined, season, both(all));
-    expect(siteAdvice(finding, cause, { ...known, stillLow: STILL_LOW.clicks }, undefined)).toContain(
-      'still low',
-    );
+  for (const cause of [null, 'chance'] as const) {
+    expect(siteAdvice(cause, undefined, 'The clicks are still low.')).toBe('The clicks are still low.');
   }
-});
-
-test('a site that was never clicked is told as well that Google shows it no more', () => {
-  const all = { previous: figures(0, 600, 5), current: figures(0, 0, 0) };
-  const finding = searchAutopsy(all, false);
-  const cause = siteCause(finding, all, undefined, season, both(all));
-  expect(siteAdvice(finding, cause, known, undefined)).toContain('it showed none of them');
+  expect(siteAdvice('choice', undefined, 'The clicks are still low.')).toContain('titles');
 });

@@ -3,44 +3,36 @@ import { plainDate } from '#shared/plain-date.ts';
 import type { PairedQuery, RouteFreeze } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
-import type { StillLow } from '../still-low.ts';
-import { type Cause, type Finding, hasReason, placesLost } from './loss-cause.ts';
+import { type Cause, hasReason, placesLost } from './loss-cause.ts';
 import { lossFactors } from './search-autopsy.ts';
 
 const LONGEST_QUERY = 80;
 
-/** What is known of the periods besides their figures. */
-export interface Situation {
-  /** The next step by the site's totals alone. Where these are out of date or have gaps, it comes first. */
-  totalsStep: string | null;
-  /** What to say where the site has lost what isn't back. */
-  stillLow: StillLow | null;
-}
-
-/** What to do about the whole site, with the search that cost it most where that fell. */
+/**
+ * What to do about the whole site, with the search that cost it most where that fell. `instead` is what to do where nothing
+ * has a reason, in place of nothing.
+ */
 export function siteAdvice(
-  finding: Finding,
   cause: Cause | null,
-  known: Situation,
   worst: SearchMovement | undefined,
+  instead: string | null,
 ): string {
   return cause === 'position' && worst
     ? `See which pages rank above the site for ${quoted(worst)} now: it stands lower than before.`
-    : adviceOn(finding, cause, known);
+    : adviceOn(cause, instead);
 }
 
 /** What to do about one page, with the search that cost it most. */
 export function pageAdvice(
-  finding: Finding,
   cause: Cause | null,
-  known: Situation,
   queries: readonly PairedQuery[],
+  instead: string | null,
 ): string {
   if (cause === 'hardly shown') {
     return 'Check that Google can reach and list the page: it hardly shows it any more.';
   }
   const worst = worstBy(cause, queries);
-  if (!worst) return adviceOn(finding, cause, known);
+  if (!worst) return adviceOn(cause, instead);
   const query = quoted(worst);
   switch (cause) {
     case 'position': {
@@ -54,7 +46,7 @@ export function pageAdvice(
     case 'demand':
       return `Check whether fewer people search for ${query}, or Google shows the page to fewer of them: it holds its place, but was shown less often.`;
     default:
-      return adviceOn(finding, cause, known);
+      return adviceOn(cause, instead);
   }
 }
 
@@ -77,16 +69,9 @@ function worstBy(cause: Cause | null, queries: readonly PairedQuery[]): PairedQu
   );
 }
 
-function adviceOn({ state }: Finding, cause: Cause | null, { totalsStep, stillLow }: Situation): string {
-  switch (state) {
-    case 'incomplete':
-    case 'stale':
-      return totalsStep!;
-    case 'no_decline':
-    case 'decline':
-      if (stillLow && !hasReason(cause)) return stillLow.next;
-      return cause === null ? 'No clicks were lost, so there is nothing to explain.' : ADVICE[cause];
-  }
+function adviceOn(cause: Cause | null, instead: string | null): string {
+  if (instead !== null && !hasReason(cause)) return instead;
+  return cause === null ? 'No clicks were lost, so there is nothing to explain.' : ADVICE[cause];
 }
 
 const ADVICE: Readonly<Record<Cause, string>> = {

@@ -1,6 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { pageAddresses, typedPath } from '#shared/page-address.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
@@ -8,34 +9,30 @@ import type { Investigation, InvestigationInput } from '#shared/search/investiga
 import { liveReleases } from '../../releases/live-releases.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import { ownPages } from '../../sites/own-pages.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { branchPages } from '../opportunities/branch-pages.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { queryRankings } from '../search/query-rankings.ts';
 import { noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
-import { lossSeason } from '../search/search-season.ts';
 import { stillLow } from '../still-low.ts';
+import { investigatedPages } from './investigated-pages.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { frozenAdvice, pageAdvice, siteAdvice } from './investigation-advice.ts';
-import { longerComparison } from './longer-comparison.ts';
-import { hasReason, siteCause } from './loss-cause.ts';
-import { lostQueriesOfPages, pairCoverage } from './lost-queries.ts';
-import { missingPageAdvice } from './missing-page.ts';
-import { pageCauses } from './page-causes.ts';
+import { siteAdvice } from './investigation-advice.ts';
+import { hasReason } from './loss-cause.ts';
+import { pairCoverage } from './lost-queries.ts';
 import { searchAutopsy } from './search-autopsy.ts';
+import { siteCause } from './site-cause.ts';
 
 const DEFAULT_DAYS = 28;
 const MOST_QUERIES = 10;
 const MOST_PAGES = 5;
 
-/** Which pages and searches lost a site its clicks, and whether it was shown less or chosen less. */
+/** Which pages and searches lost a site its clicks, what cost them, and what to do about it. */
 export function investigation(
   stores: TaskStores,
   { siteUid, days = DEFAULT_DAYS, exactPaths, now }: InvestigationInput & { now: Date },
@@ -52,60 +49,30 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
-  const known = {
-    totalsStep: report.next,
-    stillLow: stillLow(stores, site, property, periods),
-  };
-  const isOwn = ownPages(stores, site);
-  const areBranches = branchPages(workspace, site);
   const { movements, ...pageCoverage } = exactPaths
-    ? movedPages(
-        gsc,
-        property,
-        exactPaths.map((path) => pageAddresses(site, typedPath(site, path) ?? path)),
-        periods,
-      )
+    ? movedPages(gsc, property, exactPaths.map(addressesOn(site)), periods)
     : losingPages(stores, site, property, periods, MOST_PAGES);
-  const {
-    losses: queries,
-    gains: _gains,
-    ...queryCoverage
-  } = queryRankings(gsc, property, periods, MOST_QUERIES);
-  const addresses = movements.map(({ key }) => key);
-  const lostQueries = lostQueriesOfPages(gsc, property, addresses, periods, { isOwn, areBranches });
-  const freezeOf = pageFreezes(releases, today);
-  const daily = dailyClicks(gsc, compared);
-  const live = releases.filter(liveReleases(workspace));
-  const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
-  const autopsy = searchAutopsy(whole, stale);
-  const cause = siteCause(autopsy, whole, queries[0], lossSeason(gsc, property, periods), () =>
-    longerComparison(stores, site, property, { whole: whole!, periods }),
-  );
-  const causes = stale ? new Map<string, null>() : pageCauses(gsc, property, movements, periods, cause);
-  const missing = new Map(
-    movements.map(({ key }) => [key, missingPageAdvice(workspace, site, key)] as const),
-  );
-  const pages = movements.map((movement) => {
-    const { key } = movement;
-    const [queries, freeze, gone] = [lostQueries.get(key) ?? [], freezeOf(key), missing.get(key)];
-    const found = searchAutopsy(movement, stale);
-    const advice = gone ?? pageAdvice(found, causes.get(key) ?? null, known, queries);
-    return {
-      ...movement,
-      queries,
-      freeze,
-      next: freeze.active && !gone ? frozenAdvice(freeze) : advice,
-      autopsy: { ...found, next: advice },
-    };
+  const rankings = queryRankings(gsc, property, periods, MOST_QUERIES);
+  const { losses: queries, gains: _gains, ...queryCoverage } = rankings;
+
+  const cause = siteCause(stores, site, compared, queries[0]);
+  // Old figures and gaps come first, and then what was lost earlier and isn't back.
+  const instead = whole && !stale ? (stillLow(stores, site, property, periods)?.next ?? null) : report.next;
+  const { pages, first } = investigatedPages(stores, site, compared, movements, {
+    siteCause: cause,
+    instead,
+    freezeOf: pageFreezes(releases, today),
   });
-  const worst = pages.find(
-    ({ key, freeze }) => missing.get(key) ?? (hasReason(causes.get(key)) && !freeze.active),
-  );
   // Nobody is told that there is nothing to do where something became of a page.
   const next =
-    worst && whole && !stale && !hasReason(cause) && !known.stillLow
-      ? `Begin with ${pageName(worst.key)}. ${worst.next}`
-      : siteAdvice(autopsy, cause, known, queries[0]);
+    first && !hasReason(cause) && instead === null
+      ? `Begin with ${pageName(first.key)}. ${first.next}`
+      : siteAdvice(cause, queries[0], instead);
+
+  const daily = dailyClicks(gsc, compared);
+  const live = releases.filter(liveReleases(workspace));
+  const addresses = pages.map(({ key }) => key);
+  const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
   return {
     ...report,
     pages,
@@ -117,10 +84,18 @@ export function investigation(
     pageCoverage,
     queryCoverage,
     pairCoverage: pairCoverage(gsc, property.sourceId, periods),
-    autopsy: { ...autopsy, next, beforeLatestRelease: beforeLatestRelease(touched, daily, periods) },
+    autopsy: {
+      ...searchAutopsy(whole, stale),
+      next,
+      beforeLatestRelease: beforeLatestRelease(touched, daily, periods),
+    },
     releases: touched,
     freeze,
   };
+}
+
+function addressesOn(site: SiteRow): (path: string) => string[] {
+  return (path) => pageAddresses(site, typedPath(site, path) ?? path);
 }
 
 function dailyClicks(gsc: GscStore, { property, periods }: ComparedProperty): Investigation['daily'] {

@@ -4,20 +4,19 @@ import { getPageQueryLosses, type PageQueryLoss } from '#engine/storage/warehous
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import { otherAddresses, pageKey } from '#shared/page-address.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+import { ownPages } from '../../sites/own-pages.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
+import { branchPages } from '../opportunities/branch-pages.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll } from '../search/row-coverage.ts';
 
 /** So many other pages are named for a search. */
 const MOST_COMPETING = 3;
-
-interface OtherPages {
-  isOwn(page: string): boolean;
-  areBranches(query: string, pages: readonly string[]): boolean;
-}
 
 /** The three searches that lost each page most clicks. None unless every row is there. */
 export function lostQueries(
@@ -43,12 +42,13 @@ export function pairCoverage(gsc: GscStore, sourceId: number, periods: TwoPeriod
 
 /** The same by the page's address, with the site's other pages that Google showed for them in the latest period. */
 export function lostQueriesOfPages(
-  gsc: GscStore,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
   property: PropertyScope,
   addresses: readonly string[],
   periods: TwoPeriods & { days: number },
-  { isOwn, areBranches }: OtherPages,
 ): Map<string, PairedQuery[]> {
+  const { gsc, workspace } = stores;
   const losses = lostQueries(gsc, property, addresses, periods);
   const ids = [...new Set(losses.map(({ query_id }) => query_id))];
   const { siteUid } = property;
@@ -59,6 +59,8 @@ export function lostQueriesOfPages(
     () =>
       Map.groupBy(queryUrlsByImpressions(gsc, siteUid, ids, startDate, endDate), ({ query_id }) => query_id),
   );
+  const isOwn = ownPages(stores, site);
+  const areBranches = branchPages(workspace, site);
   const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
     const pages = new Set([pageKey(loss.page_url)]);
     const others = (shown.get(loss.query_id) ?? [])
@@ -75,11 +77,7 @@ export function lostQueriesOfPages(
       areBranches(loss.key, [loss.page_url, ...rows.map(({ url }) => url)]);
     return areBeside(others) ? [] : others.filter((other) => !areBeside([other]));
   };
-  const found = losses.map((loss) => ({
-    page: loss.page_url,
-    query: { ...searchMovement(loss), competing: competingWith(loss) },
-  }));
-  return new Map(
-    [...Map.groupBy(found, ({ page }) => page)].map(([page, rows]) => [page, rows.map(({ query }) => query)]),
-  );
+  const paired = (loss: PageQueryLoss) => ({ ...searchMovement(loss), competing: competingWith(loss) });
+  const byPage = Map.groupBy(losses, ({ page_url }) => page_url);
+  return new Map([...byPage].map(([page, rows]) => [page, rows.map(paired)]));
 }

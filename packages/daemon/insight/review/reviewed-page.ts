@@ -40,23 +40,20 @@ export function reviewedPages(
     path === undefined
       ? [...new Set([...losses(weeks), ...losses(months)])].map((address) => otherAddresses(address))
       : [pageAddresses(site, typedPath(site, path) ?? path)];
-  const compare = (periods: typeof weeks) => {
-    const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);
-    return { pages, isWhole: coversAll(coverage, periods.days) };
-  };
-  const [week, longer] = [compare(weeks), compare(months)];
-  // Without every row of both periods there is nothing to tell of any page.
-  if (!week.isWhole && !longer.isWhole) return null;
+  const week = comparePages(gsc, property, addresses, weeks);
+  // Without every row of both weeks there is nothing to tell of any page.
+  if (!coversAll(week, weeks.days)) return null;
+  const longer = comparePages(gsc, property, addresses, months);
   const movements = longer.pages.flatMap((page) => pageMovement(page) ?? []);
   const causes = pageCauses(gsc, property, movements, months);
   const pages = addresses.map(([address], at): ReviewedPage => {
     const [inWeek, inLonger] = [week.pages[at], longer.pages[at]];
     const windows = { week: reviewWindow(weeks, inWeek), longer: reviewWindow(months, inLonger) };
-    const isUnusual = inLonger != null && hasReason(causes.get(inLonger.key));
+    const isUnusual = hasReason(inLonger && causes.get(inLonger.key));
     return {
       url: (inWeek ?? inLonger)?.key ?? address!,
       ...windows,
-      isGone: week.isWhole && !inWeek?.current && (isUnusual || Boolean(inWeek?.previous?.clicks)),
+      isGone: !inWeek?.current && (isUnusual || Boolean(inWeek?.previous?.clicks)),
       isUnusual,
     };
   });

@@ -5,18 +5,11 @@ import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import { isLoweredByChristmas, type Season, seasonOf, yearBefore } from '../usual-change.ts';
 import { searchPeriod } from './search-period.ts';
 
-/** How the clicks of a whole property change between two periods by themselves, by the year before. */
+/** What the time of the year can have cost a whole property between two periods, by the year before. */
 export function searchSeason(gsc: GscStore, property: PropertyScope, periods: TwoPeriods): Season {
   const { previous, current } = yearBefore(periods);
-  return seasonOf(
-    { previous: clicksOf(gsc, property, previous), current: clicksOf(gsc, property, current) },
-    periods,
-  );
-}
-
-/** What the time of the year can have cost it. */
-export function lossSeason(gsc: GscStore, property: PropertyScope, periods: TwoPeriods): Season {
-  return { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) };
+  const clicks = { previous: clicksOf(gsc, property, previous), current: clicksOf(gsc, property, current) };
+  return { ...seasonOf(clicks, periods), isChristmas: isLoweredByChristmas(periods) };
 }
 
 /** Null unless every day is known. */

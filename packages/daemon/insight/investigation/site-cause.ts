@@ -4,30 +4,53 @@ import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { brandTest } from '#gsc-segments/query-classifier.ts';
 import { periodEnding } from '#shared/history/periods.ts';
-import type { SearchMetrics } from '#shared/search/search-changes.ts';
+import type { SearchMetrics, SearchMovement } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
-import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { ownNameFinder, ownTermsOf } from '../opportunities/own-name.ts';
 import type { ComparedProperty } from '../search/latest-searches.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
-import type { SearchedClicks } from './demand-or-choice.ts';
+import { searchSeason } from '../search/search-season.ts';
+import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
+import { type Cause, type Compared, isHardlyShown, lossCause } from './loss-cause.ts';
 
 /** What is usual is told by so many days before, as chance moves them less. */
 const USUAL_DAYS = 84;
 /** Far more than bring most of the clicks. */
 const MOST_SEARCHES = 200;
 
+type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
+
+/** What cost a site its clicks, by the search that lost most and by what is usual. Null where it lost none, or nobody knows. */
+export function siteCause(
+  stores: Stores,
+  site: SiteRow,
+  { property, periods, whole, stale }: ComparedProperty,
+  worst: SearchMovement | undefined,
+): Cause | null {
+  if (whole === null || stale) return null;
+  const season = searchSeason(stores.gsc, property, periods);
+  return lossCause({
+    ...whole,
+    worst,
+    season,
+    isOut: isHardlyShown(whole, season),
+    demandOrChoice() {
+      const { all, others } = longerComparison(stores, site, { property, periods, whole });
+      return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
+    },
+  });
+}
+
 /**
  * A site's clicks now against the usual ones before: all of them, and those of the searches other than for its own name,
  * which is mostly chosen whatever stands beside it.
  */
-export function longerComparison(
-  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+function longerComparison(
+  { gsc, workspace }: Stores,
   site: SiteRow,
-  property: SearchProperty,
-  { whole, periods }: Pick<ComparedProperty, 'periods'> & { whole: NonNullable<ComparedProperty['whole']> },
+  { property, periods, whole }: Omit<ComparedProperty, 'stale'> & { whole: Compared },
 ): Record<'all' | 'others', SearchedClicks> {
   const { siteUid, sourceId, filterScope } = property;
   const { previous, current, days } = periods;

@@ -1,0 +1,48 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { InvestigationPage, RouteFreeze } from '#shared/search/investigation.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
+import type { ComparedProperty } from '../search/latest-searches.ts';
+import { frozenAdvice, pageAdvice } from './investigation-advice.ts';
+import { type Cause, hasReason } from './loss-cause.ts';
+import { lostQueriesOfPages } from './lost-queries.ts';
+import { missingPageAdvice } from './missing-page.ts';
+import { pageCauses } from './page-causes.ts';
+import { searchAutopsy } from './search-autopsy.ts';
+
+interface Known {
+  siteCause: Cause | null;
+  /** What to do about a page that lost nothing, or no more than chance and the season bring. */
+  instead: string | null;
+  freezeOf(page: string): RouteFreeze;
+}
+
+/** What to do about each page that moved, and the one to begin with: the first of which anything can be done. */
+export function investigatedPages(
+  stores: TaskStores,
+  site: SiteRow,
+  { property, periods, stale }: ComparedProperty,
+  movements: readonly SearchMovement[],
+  { siteCause, instead, freezeOf }: Known,
+): { pages: InvestigationPage[]; first: InvestigationPage | undefined } {
+  const addresses = movements.map(({ key }) => key);
+  const queriesOf = lostQueriesOfPages(stores, site, property, addresses, periods);
+  const causes = stale ? null : pageCauses(stores.gsc, property, movements, periods);
+  const found = movements.map((movement) => {
+    const { key } = movement;
+    const [queries, freeze] = [queriesOf.get(key) ?? [], freezeOf(key)];
+    const autopsy = searchAutopsy(movement, stale);
+    const own = causes?.get(key) ?? null;
+    // Where Google dropped the whole site, the few times that it still shows a page say nothing else.
+    const cause = siteCause === 'hardly shown' && hasReason(own) ? siteCause : own;
+    const missing = missingPageAdvice(stores.workspace, site, key);
+    const advice = missing ?? pageAdvice(cause, queries, instead);
+    const isHeld = freeze.active && missing === null;
+    const next = isHeld ? frozenAdvice(freeze) : advice;
+    return {
+      page: { ...movement, queries, freeze, next, autopsy: { ...autopsy, next: advice } },
+      isToMend: !isHeld && (missing !== null || hasReason(cause)),
+    };
+  });
+  return { pages: found.map(({ page }) => page), first: found.find(({ isToMend }) => isToMend)?.page };
+}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { connectedAgent } from '#test/support/connected-agent.ts';
@@ -93,6 +94,19 @@ test.each([
     expect(draft.includes(CAN_BE_CHANCE)).toBe(isSaid);
   },
 );
+
+test('a home page that answers with an error is never put down to chance in an update for a client', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const siteUid = searchedSite(stores, 'shop', { last: '2026-12-04', count: 60, day: () => ({ clicks: 9 }) });
+  startCollectionRun(stores.workspace, {
+    ...{ siteUid, runKind: 'full_audit', startedAt: '2026-12-03T00:00:00Z', summary: { httpStatus: 503 } },
+  });
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  const { draft } = (await use('client_brief', { site: 'shop' })).answer;
+  expect(draft).toContain('Home page returned an error');
+  expect(draft).not.toContain(CAN_BE_CHANCE);
+});
 
 test('what may be chance is told in the weekly review, and drafts no Work Order', async () => {
   const world = await startWorld();

@@ -3,7 +3,7 @@ import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { whoseForClient } from '#shared/search/whose-figures.ts';
-import { isCount, usualCounts } from '../../insight/briefing/usual-findings.ts';
+import { usualFindings } from '../../insight/briefing/usual-findings.ts';
 import { yearBefore } from '../../insight/usual-change.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { madeTool } from '../agent-tool.ts';
@@ -22,26 +22,22 @@ export const clientBrief = madeTool({
     ]);
     const { days, previous, current } = history;
     const before = yearBefore(history);
-    const isUsualCount = usualCounts(
-      history,
-      await ask('site.history', {
-        siteUid,
-        days,
-        endDate: before.current.endDate,
-        compareEndDate: before.previous.endDate,
-      }),
-    );
+    const yearAgo = await ask('site.history', {
+      siteUid,
+      days,
+      endDate: before.current.endDate,
+      compareEndDate: before.previous.endDate,
+    });
+    const isUsual = usualFindings(history, yearAgo);
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
-    // Impressions and positions only explain what the clicks did.
-    const areClicksUsual = findings.every((finding) => finding.metric !== 'clicks' || isUsualCount(finding));
     const isLatest = through !== null && through >= current.startDate && through <= current.endDate;
     // What one page lost for a reason can be too little to tell by the totals, and is no chance.
     const hasLostPage = isLatest && url !== null && (confidence === 'strong' || confidence === 'moderate');
-    const isUsual = (finding: (typeof findings)[number]) =>
-      !hasLostPage && (isCount(finding.metric) ? isUsualCount(finding) : areClicksUsual);
-    const changes = findings.map(
-      (finding) => `- ${finding.title}: ${finding.detail}${isUsual(finding) ? ` ${USUAL}` : ''}`,
-    );
+    const hasReason = hasLostPage || findings.some((each) => each.metric === 'clicks' && !isUsual(each));
+    const changes = findings.map((finding) => {
+      const note = !hasReason && isUsual(finding) ? ` ${USUAL}` : '';
+      return `- ${finding.title}: ${finding.detail}${note}`;
+    });
     const country = history.searchThrough === null ? null : onlyOneCountry(history.filterScope);
     const gaps = [...whoseForClient(history), country, ...caveats]
       .filter((caveat) => caveat !== null)

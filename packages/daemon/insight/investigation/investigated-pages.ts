@@ -5,7 +5,7 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import type { ComparedProperty } from '../search/latest-searches.ts';
 import { frozenAdvice, pageAdvice } from './investigation-advice.ts';
 import { type Cause, hasReason } from './loss-cause.ts';
-import { lostQueriesOfPages } from './lost-queries.ts';
+import { pairedQueries } from './lost-queries.ts';
 import { missingPageAdvice } from './missing-page.ts';
 import { pageCauses } from './page-causes.ts';
 import { searchAutopsy } from './search-autopsy.ts';
@@ -26,7 +26,7 @@ export function investigatedPages(
   { siteCause, instead, freezeOf }: Known,
 ): { pages: InvestigationPage[]; first: InvestigationPage | undefined } {
   const addresses = movements.map(({ key }) => key);
-  const queriesOf = lostQueriesOfPages(stores, site, property, addresses, periods);
+  const queriesOf = pairedQueries(stores, site, property, addresses, periods);
   const causes = stale ? null : pageCauses(stores.gsc, property, movements, periods);
   const found = movements.map((movement) => {
     const { key } = movement;

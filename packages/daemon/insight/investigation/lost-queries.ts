@@ -40,8 +40,8 @@ export function pairCoverage(gsc: GscStore, sourceId: number, periods: TwoPeriod
   return comparisonCoverage(gsc, sourceId, { grain: 'query_page', filterScope: UNFILTERED }, periods);
 }
 
-/** The same by the page's address, with the site's other pages that Google showed for them in the latest period. */
-export function lostQueriesOfPages(
+/** The same by the page's address, each with the site's other pages that Google showed for it in the latest period. */
+export function pairedQueries(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: PropertyScope,

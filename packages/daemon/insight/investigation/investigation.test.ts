@@ -134,6 +134,23 @@ test('a loss that can be chance is followed to a page that is known to be gone',
   expect(told()).toMatch(/^Begin with \/prices\. The page answers with HTTP 404: bring it back/);
 });
 
+test('where Google hardly shows a site any more, its pages are told no other cause', async () => {
+  const { layout, gsc, workspace } = await openWorkspace();
+  const siteUid = searchedSite({ gsc, workspace }, 'north', {
+    ...{ last: LAST, count: 56 },
+    day: (date) => {
+      const clicks = date <= '2026-11-06' ? 20 : date.endsWith('5') ? 1 : 0;
+      return { clicks, pages: { '/menu': clicks } };
+    },
+  });
+  const now = new Date('2026-12-07T00:00:00Z');
+  const { next, pages } = investigation({ dataDir: layout.root, gsc, workspace }, { siteUid, now });
+  expect([next, pages[0]!.next]).toEqual([
+    expect.stringContaining('hardly shows them'),
+    expect.stringContaining('hardly shows it'),
+  ]);
+});
+
 test.each([
   [['/fitzroy'], ['/fitzroy']],
   [['/fitzroy', '/carlton'], []],

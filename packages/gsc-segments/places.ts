@@ -27,11 +27,7 @@ type Row = readonly [name: string, state: string, lat: number, lng: number, size
 
 /** All places by their names. */
 export const PLACES: ReadonlyMap<string, readonly Place[]> = allPlaces();
-const STATE_NAMED = new Map(
-  Object.entries(STATES).flatMap(([state, names]) => names.map((name) => [name, state] as const)),
-);
-
-const findNames = phraseFinder([...PLACES.keys(), ...STATE_NAMED.keys()]);
+const findNames = phraseFinder([...PLACES.keys(), ...STATES.keys()]);
 
 interface Named {
   names: string[];
@@ -46,7 +42,7 @@ const NOTHING: Named = { names: [], places: [], states: [] };
 export function placesIn(words: readonly string[]): Named {
   const names = findNames(words);
   if (names.length === 0) return NOTHING;
-  const states = names.flatMap((name) => STATE_NAMED.get(name) ?? []);
+  const states = names.flatMap((name) => STATES.get(name) ?? []);
   const places = names.flatMap((name) => {
     const alike = PLACES.get(name) ?? [];
     // "Manly NSW" isn't the one in Brisbane.

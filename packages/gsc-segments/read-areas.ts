@@ -17,7 +17,7 @@ export interface ServedAreas {
   typed: readonly string[];
 }
 
-const ALL_STATES = [...Object.keys(STATES), 'ACT'];
+const ALL_STATES = [...STATES.values(), 'ACT'];
 
 const BESIDE_KM = 3;
 const AROUND_KM = 15;

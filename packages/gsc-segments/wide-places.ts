@@ -1,8 +1,7 @@
 import regions from '#shared/localities/au-regions.json' with { type: 'json' };
 import { wordsInFull } from './phrases.ts';
 
-/** What each state is called. Canberra's is among the regions, since "act" is an everyday word too. */
-export const STATES: Readonly<Record<string, readonly string[]>> = {
+const NAMES_OF_STATES = {
   NSW: ['nsw', 'new south wales'],
   VIC: ['vic', 'victoria'],
   QLD: ['qld', 'queensland'],
@@ -12,9 +11,14 @@ export const STATES: Readonly<Record<string, readonly string[]>> = {
   NT: ['nt', 'northern territory'],
 };
 
+/** The states by their names. Canberra's is among the regions, since "act" is an everyday word too. */
+export const STATES: ReadonlyMap<string, string> = new Map(
+  Object.entries(NAMES_OF_STATES).flatMap(([state, names]) => names.map((name) => [name, state])),
+);
+
 /** What states, regions and cities are called, without the words that can also mean something else, as "Goldfields". */
 export const WIDE_PLACES: readonly string[] = [
-  ...Object.values(STATES).flat(),
+  ...STATES.keys(),
   ...regions
     .filter(([name, , , , , isWord]) => !isWord || String(name).includes(' '))
     .map(([name]) => wordsInFull(String(name))),

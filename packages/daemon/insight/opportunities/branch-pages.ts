@@ -8,8 +8,6 @@ import { PLACES } from '#gsc-segments/places.ts';
 import { STATES, WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
-const STATE_NAMES = new Set(Object.values(STATES).flat());
-
 /**
  * Tells whether pages that are shown for one search are those of branches, each for another place. Google shows each
  * searcher the one nearby, and merged they would be found in one place only. Where all are `toBecomeOne`, two different
@@ -48,6 +46,6 @@ function ownWords(labels: readonly string[]): string[] {
 
 /** In kilometres. Few places that the table lacks are large. */
 function sizeOf(name: string): number {
-  if (STATE_NAMES.has(name)) return Infinity;
+  if (STATES.has(name)) return Infinity;
   return Math.min(...(PLACES.get(name) ?? [{ km: 0 }]).map(({ km }) => km));
 }

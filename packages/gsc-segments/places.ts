@@ -27,21 +27,11 @@ type Row = readonly [name: string, state: string, lat: number, lng: number, size
 
 /** All places by their names. */
 export const PLACES: ReadonlyMap<string, readonly Place[]> = allPlaces();
-const findNames = phraseFinder([...PLACES.keys(), ...STATES.keys()]);
+/** The names of places and states that some words hold. */
+export const namesIn = phraseFinder([...PLACES.keys(), ...STATES.keys()]);
 
-interface Named {
-  names: string[];
-  places: NamedPlaces[];
-  states: string[];
-}
-
-/** Most searches name no place, and there are many. */
-const NOTHING: Named = { names: [], places: [], states: [] };
-
-/** The places and states that some words name. */
-export function placesIn(words: readonly string[]): Named {
-  const names = findNames(words);
-  if (names.length === 0) return NOTHING;
+/** What names that stand together mean. */
+export function placesNamed(names: readonly string[]): { places: NamedPlaces[]; states: string[] } {
   const states = names.flatMap((name) => STATES.get(name) ?? []);
   const places = names.flatMap((name) => {
     const alike = PLACES.get(name) ?? [];
@@ -50,7 +40,7 @@ export function placesIn(words: readonly string[]): Named {
     const isSure = states.length > 0 || alike.some(({ isWord }) => !isWord);
     return meant.length > 0 ? { name, places: meant, isSure } : [];
   });
-  return { names, places, states };
+  return { places, states };
 }
 
 /** From edge to edge. */

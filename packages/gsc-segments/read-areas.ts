@@ -2,7 +2,7 @@ import { remembered } from '#shared/remembered.ts';
 import { sumOf } from '#shared/sum.ts';
 import { areaParts } from './area-parts.ts';
 import { wordPattern, wordsInFull } from './phrases.ts';
-import { kmToNearest, type NamedPlaces, PLACES, type Place, placesIn } from './places.ts';
+import { kmToNearest, type NamedPlaces, namesIn, PLACES, type Place, placesNamed } from './places.ts';
 import { STATES } from './wide-places.ts';
 
 /** Where a business works. */
@@ -65,7 +65,8 @@ export function readAreas(areas: readonly string[]): ServedAreas {
 
 function readPart(part: string) {
   const [said = '', unsaid = ''] = part.split(LEAVES_OUT);
-  const { names, places, states } = placesIn(said.split(' '));
+  const names = namesIn(said.split(' '));
+  const { places, states } = placesNamed(names);
   const ofNames = new Set(names.join(' ').split(' '));
   const others = said.split(' ').filter((word) => !ofNames.has(word));
   const isWide = others.some((word) => MORE_THAN_TOWNS.test(word));
@@ -78,7 +79,7 @@ function readPart(part: string) {
       ...each,
       isAlone: each.name === said,
     })),
-    leftOut: placesIn(unsaid.split(' ')).places,
+    leftOut: placesNamed(namesIn(unsaid.split(' '))).places,
     isWide,
     typedKm: Number(TYPED_KM.exec(said)?.[1] ?? 0),
     // A name stays whole: the "rocks" of South West Rocks are no place.

@@ -27,8 +27,7 @@ export const PLACE_NAMES: ReadonlySet<string> = new Set([
   ...Object.values(codes.cities)
     .flatMap(Object.keys)
     .flatMap((name) => name.split(' - ').map(wordsInFull)),
-  // Everyday words are left out: "Driver" is a suburb of Palmerston.
-  ...[...PLACES].flatMap(([name, places]) => (places.every(({ isWord }) => isWord) ? [] : name)),
+  ...new Set(PLACES.keys()).difference(EVERYDAY_WORDS),
 ]);
 
 /** Whether there is a place of that name. No list has all. */

@@ -60,7 +60,10 @@ export async function askForHomePage(
     elapsedMs: Math.round(performance.now() - began),
   };
   if (answer instanceof HttpFailure) {
-    return { answer, check: { ...check, outcome: answer.reason, detail: answer.message } };
+    const { reason, message: detail } = answer;
+    // The database has no word of its own for it.
+    const outcome = reason === 'suspended' ? 'network_error' : reason;
+    return { answer, check: { ...check, outcome, detail } };
   }
   const { status: httpStatus, url: finalUrl } = answer;
   const outcome = httpStatus < 400 ? 'ok' : 'http_status';

@@ -24,6 +24,11 @@ const FAILURES = {
     next: 'Open the address in a browser to see where it leads.',
   },
   network_error: { code: 'provider_unavailable', what: 'gave no complete answer.', next: CONNECTION },
+  suspended: {
+    code: 'provider_unavailable',
+    what: 'shows a notice of its host instead of its own pages: it may be suspended.',
+    next: 'Ask its host what became of it.',
+  },
   blocked_by_guard: {
     code: 'ssrf_blocked',
     what: `is on a private network, where ${PRODUCT_NAME} fetches nothing.`,
@@ -31,7 +36,7 @@ const FAILURES = {
   },
 } as const;
 
-/** Why there is no answer, in the words in which a site's checks are stored. */
+/** Why there is no answer of the site's own. */
 export type HttpFailureReason = keyof typeof FAILURES;
 
 /** Thrown when a host gave no answer. One of any status is an answer. */

@@ -54,9 +54,7 @@ function isHostsNotice(answer: HttpAnswer): boolean {
 /** To its visitors a suspended site is gone, although its host answers them. */
 export function assertNotSuspended(answer: HttpAnswer): HttpAnswer {
   if (!isHostsNotice(answer)) return answer;
-  const { host } = new URL(answer.redirects[0]?.url ?? answer.url);
-  const what = 'shows a notice of its host instead of its own pages: it may be suspended.';
-  throw new HttpFailure('network_error', host, what);
+  throw new HttpFailure('suspended', new URL(answer.redirects[0]?.url ?? answer.url).host);
 }
 
 /**

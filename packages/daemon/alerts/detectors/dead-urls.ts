@@ -1,5 +1,6 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -76,7 +77,9 @@ export function deadBecause(fetch: SiteFetchRow, site: SiteRow): string | false 
     // Some sites have all their pages at "/index.php?page=prices".
     return path === '/' || path === home || HOME_FILE.test(path + search);
   };
-  return finalUrl !== null && isHome(finalUrl) && !isHome(url) && 'redirects to the home page';
+  if (finalUrl === null || !isHome(finalUrl) || isHome(url)) return false;
+  const host = normalizeDomain(finalUrl);
+  return `redirects to the home page${host === normalizeDomain(url) ? '' : ` of ${host}`}`;
 }
 
 function severityOf(url: string, pages: TrafficPage[] = []): AlertSeverity {

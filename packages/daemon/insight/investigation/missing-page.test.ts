@@ -50,6 +50,7 @@ test.each<[string, Look[], string | null]>([
   ['that is gone', [fetched(200), fetched(404)], 'The page answers with HTTP 404: bring it back'],
   ['that is back', [missedByCrawl, fetched(404), fetched(200)], null],
   ['that leads home', [fetched(200, 'https://acme.example/')], 'The page redirects to the home page: '],
+  ['that leads away', [fetched(200, 'https://parked.example/')], 'to the home page of parked.example: '],
   [
     'that moved',
     [fetched(200, 'https://www.acme.example/food/')],

@@ -8,6 +8,8 @@ interface Site {
 const LONGEST_PATH = 2048;
 /** What a sentence or a list leaves around an address, or a star that stands for the pages below it. */
 const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;*]+$/g;
+/** How an address of another host begins. But some sites have all their pages below "index.php/". */
+const ELSEWHERE = /^(https?:|www\.|(?!index\.)[^/?]+\.[^/?]+\/)/i;
 
 /**
  * The addresses that a page of the site may have in Search Console, which counts secure and plain ones apart, and
@@ -49,18 +51,18 @@ export function typedPath(site: Site, typed: string): string | null {
 
 /**
  * The page that somebody means who types one for a Work Order or a release: a path of the site, or the address of a page
- * elsewhere. Null for what can't be one page, such as two with a blank between them.
+ * elsewhere. Null for what can't be one page, such as two with a blank or a semicolon between them.
  */
 export function pageMeant(site: Site, typed: string): string | null {
   // To browsers, both slashes are one.
   const text = typed.trim().replaceAll('\\', '/').replace(AROUND, '');
-  if (/^home( ?page)?$/i.test(text)) return '/';
-  if (text === '' || /\s/.test(text)) return null;
+  if (/^(the )?home([ -]?page)?$/i.test(text)) return '/';
+  if (text === '' || /\s|[,;|]\//.test(text)) return null;
   if (/^\/(?!\/)/.test(text)) return typedPath(site, text);
   // Without a scheme, it is still an address.
   const address = /^https?:/i.test(text) ? text : `https://${text}`;
   const own = typedPath(site, address);
   if (own !== null) return own;
-  if (/^(https?:|www\.)/i.test(text)) return URL.parse(address)?.href ?? null;
+  if (ELSEWHERE.test(text)) return URL.parse(address)?.href ?? null;
   return /^[a-z]+:/i.test(text) ? null : typedPath(site, text.replace(/^\/*/, '/'));
 }

@@ -86,7 +86,8 @@ export async function checkLivePage(
   const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
   // An error page mostly asks to be left out, and says nothing of the page in whose place it came.
   const noIndex = answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
-  const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(answer.url) !== pathOf(siteUrl);
+  // "/index.html" is the home page too, as it says itself.
+  const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),

@@ -9,13 +9,9 @@ export function requirePage(site: SiteRow, typed: string, field: string): string
   const text = inOneLine(typed);
   const page = pageMeant(site, text);
   if (page !== null) return page;
-  throw refused(
-    text,
-    text.includes(' ')
-      ? 'has a space in it. Type each page as an address, such as /services. Put a comma between two pages, and %20 for a space in an address.'
-      : 'is no address of a page.',
-    field,
-  );
+  const help =
+    'Type each page as an address, such as /services. Put a comma between two pages, and %20 for a space in an address.';
+  throw refused(text, `is no address of a page. ${help}`, field);
 }
 
 /** The path of a page that was typed, which has to be one of the site itself. */

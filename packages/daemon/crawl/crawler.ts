@@ -14,7 +14,7 @@ import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex, type NoIndex } from '../sources/web/find-no-index.ts';
 import { fingerprintOf, type PageContent, wordsOf } from '../sources/web/read-content.ts';
 import { readPageAside } from '../sources/web/read-page-aside.ts';
-import { isPage, requestPage, turnsProgramsAway } from '../sources/web/request-page.ts';
+import { assertNotSuspended, isPage, requestPage, turnsProgramsAway } from '../sources/web/request-page.ts';
 import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
@@ -253,7 +253,7 @@ export class Crawler {
 
   async #ask(url: string): Promise<HttpAnswer | null> {
     try {
-      return await requestPage(this.#helpers.service.http, url, this.#helpers.signal);
+      return assertNotSuspended(await requestPage(this.#helpers.service.http, url, this.#helpers.signal));
     } catch (error) {
       this.#refuse(problemOf(error));
       return null;

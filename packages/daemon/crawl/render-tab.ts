@@ -19,7 +19,7 @@ const MOST_REQUESTS = 150;
 const MOST_HTML = 2_000_000;
 /**
  * A notice about cookies is no part of what the page says. It lies over the page, is a dialogue or is named for cookies.
- * So can the whole page be, which may link to its cookie policy. Only a notice names cookies in every few sentences.
+ * So can the whole page be, which may link to its cookie policy. Only a notice names cookies or consent in every few sentences.
  */
 const WITHOUT_NOTICES = `
   for (const part of document.querySelectorAll('body *')) {
@@ -28,7 +28,7 @@ const WITHOUT_NOTICES = `
       part.matches('[role$=dialog]') ||
       getComputedStyle(part).position === 'fixed';
     if (!isBeside || part.querySelector('h1, main')) continue;
-    const mentions = part.textContent.split(/cookie/i).length - 1;
+    const mentions = part.textContent.split(/cookie|consent/i).length - 1;
     if (part.textContent.length < 900 * mentions) part.remove();
   }`;
 /** Headers that matter to what a page may do. */

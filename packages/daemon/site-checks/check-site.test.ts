@@ -183,6 +183,16 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ],
   ],
   [
+    'a test for robots in place of all files',
+    () => html('<title>Bot Verification</title>'),
+    { '/sitemap.xml': () => html('<title>Bot Verification</title>') },
+    [
+      'ok',
+      'ok: The home page answers.',
+      "attention: The site turned this check away (HTTP 200), so it can't be told. Its sitemap could not be read.",
+    ],
+  ],
+  [
     'a domain that somebody else has now',
     () => redirect('https://parking.example/'),
     {},

@@ -6,7 +6,6 @@ import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import { type Content, fetchSiteFile } from './fetch-site-file.ts';
 import { readSitemap } from './read-sitemap.ts';
 
@@ -67,7 +66,7 @@ export function sitemapsInWords({ fetched, listed, isCut }: CheckedSitemaps, isN
   const found = sitemaps.filter(({ http_status, error }) => http_status === 200 && error === null);
   if (found.length === 0) {
     const answered = sitemaps.every(
-      ({ http_status: status }) => status !== null && status < 500 && !TURNED_AWAY.includes(status),
+      ({ http_status: status, error }) => status !== null && status < 500 && error !== 'turned_away',
     );
     return answered && !isNamed ? 'It has no sitemap.' : 'Its sitemap could not be read.';
   }

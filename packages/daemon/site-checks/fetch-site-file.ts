@@ -9,6 +9,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer, HttpRequest } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { turnsProgramsAway } from '../sources/web/request-page.ts';
 
 const TIMEOUT_MS = 15_000;
 
@@ -29,8 +30,9 @@ export async function fetchSiteFile(
   };
   try {
     const answer = await http.request({ timeoutMs: TIMEOUT_MS, tries: 2, tooLong: 'cut', ...request });
-    const content = answer.status === 200 ? await read(answer) : {};
-    return keep({ httpStatus: answer.status, finalUrl: answer.url, ...content });
+    const { status: httpStatus, url: finalUrl } = answer;
+    if (turnsProgramsAway(answer)) return keep({ httpStatus, finalUrl, error: 'turned_away' });
+    return keep({ httpStatus, finalUrl, ...(httpStatus === 200 && (await read(answer))) });
   } catch (error) {
     if (error instanceof HttpFailure) return keep({ error: error.reason });
     throw error;

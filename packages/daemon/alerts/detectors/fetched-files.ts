@@ -94,8 +94,12 @@ export function isGone({ http_status: status }: SiteFetchRow): boolean {
 }
 
 /** Whether the site turned the check away, which says nothing of what others get. */
-export function isTurnedAway({ http_status: status }: Pick<SiteFetchRow, 'http_status'>): boolean {
-  return status !== null && TURNED_AWAY.includes(status);
+export function isTurnedAway({
+  http_status: status,
+  error,
+}: Pick<SiteFetchRow, 'http_status'> & { error?: string | null }): boolean {
+  // Some sites do it with HTTP 200.
+  return error === 'turned_away' || (status !== null && TURNED_AWAY.includes(status));
 }
 
 /** How a fetch that got no file ended, as part of a sentence. */

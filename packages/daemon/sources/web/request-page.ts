@@ -27,7 +27,7 @@ export const TURNED_AWAY: readonly number[] = [202, 401, 403, 429];
 
 /** What stands in place of the page while a host tests for robots with HTTP 200. */
 const ROBOT_TEST =
-  /<title[^>]*>\s*(one moment, please|just a moment)(\.{3}|…)\s*<|request unsuccessful\. incapsula incident/i;
+  /<title[^>]*>\s*((one moment, please|just a moment|you are being redirected)(\.{3}|…)|bot verification|making sure you(['’]|&#39;)re not a bot!)\s*<|request unsuccessful\. incapsula incident|<script[^>]* src="\/aes\.js"/i;
 
 /** Whether a site lets no program read the page. Visitors may get in all the same. */
 export function turnsProgramsAway(answer: HttpAnswer): boolean {
@@ -44,7 +44,7 @@ export function isPage(answer: HttpAnswer): boolean {
 
 /** A title that says nothing else, since a business may sell suspended ceilings. */
 const SUSPENDED =
-  /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+((has been|is|was) )?(temporarily )?suspended[.!]?\s*([-–|][^<]*)?</i;
+  /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+(has )?((been|is|was) )?(temporarily )?(suspended|expired)[.!]?\s*([-–|][^<]*)?</i;
 
 /** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
 function isHostsNotice(answer: HttpAnswer): boolean {

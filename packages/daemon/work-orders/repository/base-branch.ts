@@ -26,8 +26,8 @@ export async function baseOfWork(
   return { ref: base?.name ?? (name && OWN_BRANCHES + name), commit: base?.commit ?? null };
 }
 
-/** The branch that the settings name, perhaps with where it is: "origin/main". One that is really called so comes first. */
-function branchNamed(refs: readonly Ref[], typed: string | null): string | null {
+/** The branch that somebody names, perhaps with where it is: "origin/main". One that is really called so comes first. */
+export function branchNamed(refs: readonly Ref[], typed: string | null): string | null {
   if (typed === null || /^(origin\/)?HEAD$/.test(typed)) return null;
   const isThere = (name: string) =>
     refs.some((ref) => ref.name === OWN_BRANCHES + name || ref.name === PUSHED_BRANCHES + name);

@@ -2,10 +2,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-failure.ts';
 import { askGit, type GitPlace, tryGit } from '../../repositories/git-process.ts';
 import type { Mirror } from '../../repositories/mirrors.ts';
-import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES } from '../../repositories/refs.ts';
+import { commitsIn, isPartOf, OWN_BRANCHES, PUSHED_BRANCHES, readRefs } from '../../repositories/refs.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
-import { noBaseBranch, pushedBase, tipOf } from './base-branch.ts';
+import { branchNamed, noBaseBranch, pushedBase, tipOf } from './base-branch.ts';
 import { readBlobs } from './read-blobs.ts';
 
 export interface ChangedFile {
@@ -66,7 +66,8 @@ async function findHead(
   mirror: Mirror,
   { branchName, commitSha }: Pick<Submitted, 'branchName' | 'commitSha'>,
 ): Promise<{ branch: string | null; head: string }> {
-  const branch = branchName?.trim().replace(/^refs\/heads\//, '') || null;
+  const typed = branchName?.trim().replace(/^refs\/heads\//, '') || null;
+  const branch = branchNamed(await readRefs(mirror), typed);
   const commit = commitNamed(commitSha);
   if (branch !== null && !(await isBranchName(mirror, branch))) {
     throw new AppError('invalid_input', 'This is no name that a branch can have.', { field: 'branchName' });

@@ -355,7 +355,7 @@ test('names that would be something else to git, and work that isn’t there, ar
     [{}, 'Name the branch or the commit'],
     [{ branchName: '--upload-pack=touch x' }, 'no name that a branch can have'],
     [{ branchName: 'a..b' }, 'no name that a branch can have'],
-    [{ branchName: 'refs/remotes/origin/good' }, 'no name that a branch can have'],
+    [{ branchName: 'refs/tags/good' }, 'no name that a branch can have'],
     [{ commitSha: 'HEAD' }, 'digits 0 to 9'],
     [{ commitSha: 'abcdef1234' }, 'There is no commit abcdef1234'],
     [{ branchName: 'elsewhere' }, 'There is no branch "elsewhere"'],
@@ -374,7 +374,7 @@ test('names that would be something else to git, and work that isn’t there, ar
   renameSync(join(repository.folder, '.git'), moved);
   await expect(submit({ branchName: 'good' })).rejects.toThrow('holds no git repository');
   renameSync(moved, join(repository.folder, '.git'));
-  expect(await submit({ branchName: 'pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
+  expect(await submit({ branchName: 'origin/pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
 });
 
 test.skipIf(process.platform === 'win32')(

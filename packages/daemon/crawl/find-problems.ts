@@ -26,9 +26,9 @@ const RULES = {
 const LONGEST_QUOTE = 120;
 const MOST_NAMED = 10;
 /** How the further pages of a list are called: "/blog/page/2/", "/blog/p2" or "/blog/2". */
-const LATER_PATH = /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?$/i;
+const LATER_PATH = /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?(?=\?|$)/i;
 /** Others are called "/blog/?paged=2". But "/?page_id=2" is a page of its own. */
-const LATER_QUERY = /\?(.*&)?([\w-]*page|paged|pg|offset|(limit)?start)=\d+(&.*)?$/i;
+const LATER_QUERY = /\?(.*&)?([\w-]*page(d|n\w+|-\w+)?|pg|offset|(limit)?start)=\d+(&.*)?$/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(

@@ -37,7 +37,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   },
   investigate_search: {
     about:
-      'Which pages and searches lost Google clicks, with competing pages, releases, freezes and an estimate of what the loss is made of.',
+      'Which pages and searches lost Google clicks, with competing pages, releases, freezes and an estimate of what the loss is made of. For sites that are down or closed to Google, see explain_change.',
     method: 'site.investigation',
   },
   organic_traffic: {

@@ -201,9 +201,9 @@ test('a crawl finds nothing wrong with what is usual on well-kept sites', async 
         headers: { 'content-type': 'text/javascript' },
       }),
     '/thanks': '<meta name="robots" content="noindex">Thanks',
-    '/blog/': page('News', links('/blog/page/2/', '/blog/3', '/blog/index.php?cat=all&page=4')),
+    '/blog/': page('News', links('/blog/page/2/', '/blog/3?e-page-1a2b=2', '/blog/index.php?cat=all&page=4')),
     '/blog/page/2/': page('News', ''),
-    '/blog/3': page('News', ''),
+    '/blog/3?e-page-1a2b=2': page('News', ''),
     '/blog/index.php?cat=all&page=4': page('News', ''),
     '/busy': () => {
       const answer = isBusy

@@ -5,7 +5,7 @@ import { rankReviews } from './rank-reviews.ts';
 
 export const weeklyReview = madeTool({
   about:
-    'For the weekly decision on the named sites: what changed, the one page to put first, and a Work Order drafted for it if its loss is more than chance. Creates nothing.',
+    'For the weekly decision on the named sites: what changed, the one page to put first, and a Work Order drafted for it if its loss is more than chance. Creates nothing. For sites that are down or closed to Google, see portfolio_brief.',
   takes: z.strictObject({ siteUids: z.array(siteUid).min(1).max(5) }),
   async answer({ siteUids }, ask) {
     const [week, { open, held }] = await Promise.all([

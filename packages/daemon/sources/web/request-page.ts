@@ -42,9 +42,9 @@ export function isPage(answer: HttpAnswer): boolean {
   return status >= 200 && status < 300 && isHtml && !turnsProgramsAway(answer) && !isHostsNotice(answer);
 }
 
-/** A title that says nothing else, since a business may sell suspended ceilings. */
+/** A title that says nothing else, since a business may sell suspended ceilings, or how a lapsed domain leads to adverts. */
 const SUSPENDED =
-  /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+(has )?((been|is|was) )?(temporarily )?(suspended|expired)[.!]?\s*([-–|][^<]*)?</i;
+  /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+(has )?((been|is|was) )?(temporarily )?(suspended|expired)[.!]?\s*([-–|][^<]*)?<|location\.href="\/lander"/i;
 
 /** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
 function isHostsNotice(answer: HttpAnswer): boolean {

@@ -29,6 +29,8 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ['Dubbo NSW region', 'dubbo', 'sydney|albury nsw'],
   ['Burnie, North West Tassie', 'burnie', 'hobart'],
   ['Online and Australia-wide', 'perth|hobart'],
+  ['Australia', 'perth|gympie'],
+  ['Sydney, Australia', 'sydney', 'canberra|perth'],
   // As people write: in short, in sentences, and in the outback far from the next town.
   ['Pt Augusta', 'port augusta|pt augusta', 'adelaide'],
   ["We don't go past Gosford. Sydney only", 'sydney', 'gosford'],

@@ -49,14 +49,11 @@ export function readAreas(areas: readonly string[]): ServedAreas {
     return each.isSure || isLikely ? place : [];
   });
   const isWide = parts.some((part) => part.isWide);
+  const holdsPlace = (states: readonly string[]) => places.some(({ state }) => states.includes(state));
   return {
     places,
-    // "Fremantle, WA" isn't all of that state.
-    states: new Set(
-      parts.flatMap((part) =>
-        part.states.filter((state) => part.isWide || places.every((place) => place.state !== state)),
-      ),
-    ),
+    // "Fremantle, WA" isn't all of that state, nor "Sydney, Australia" all of the country.
+    states: new Set(parts.flatMap((part) => (part.isWide || !holdsPlace(part.states) ? part.states : []))),
     leftOut: new Set(parts.flatMap((part) => part.leftOut.map((each) => nearestTo([places], each.places)))),
     reachKm: Math.max(0, ...parts.map(({ typedKm }) => typedKm)) || (isWide ? AROUND_KM : BESIDE_KM),
     typed: parts.map(({ typed }) => typed),
@@ -71,10 +68,11 @@ function readPart(part: string) {
   const others = said.split(' ').filter((word) => !ofNames.has(word));
   const isWide = others.some((word) => MORE_THAN_TOWNS.test(word));
   const rest = others.filter((word) => !MORE_THAN_TOWNS.test(word) && !SMALL_WORDS.test(word));
+  const isCountry = (word: string) => COUNTRY.test(word);
   const isPartOfState = places.length > 0 || others.some((word) => PART_OF_STATE.test(word));
   const wholeStates = isPartOfState ? [] : states;
   return {
-    states: isWide && others.some((word) => COUNTRY.test(word)) ? ALL_STATES : wholeStates,
+    states: others.some(isCountry) && (isWide || rest.every(isCountry)) ? ALL_STATES : wholeStates,
     named: [...places, ...rest.flatMap(shortenedTo)].map((each) => ({
       ...each,
       isAlone: each.name === said,
@@ -92,7 +90,8 @@ function readPart(part: string) {
  * anywhere.
  */
 function shortenedTo(word: string): NamedPlaces[] {
-  if (word.length < LEAST_LETTERS) return [];
+  // "Australia" isn't its Capital Territory.
+  if (word.length < LEAST_LETTERS || COUNTRY.test(word)) return [];
   const alike = [...PLACES].filter(([name]) => name.startsWith(word) || name.endsWith(` ${word}`));
   const places = alike.flatMap(([, each]) => each);
   return alike.length > MOST_ALIKE || places.length === 0 ? [] : [{ name: word, places, isSure: false }];

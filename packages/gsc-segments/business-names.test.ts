@@ -20,6 +20,8 @@ test.each([
   ['The Pool Guys', 'pool guys townsville', 'the guys'],
   ['The Rocks', 'the rocks', 'rocks'],
   ['Café Séraphine', 'cafe seraphine', 'cafe'],
+  ['Wattle St Vets', 'wattle street vets|wattle st vet|wattlestvets', 'wattle vets'],
+  ['Mount Barker Signs', 'mt barker signs|mount barker sign', 'barker signs'],
   // Short names stand alone, unless a trade follows.
   ['ABC', "abc|abc's van|abcplumbing", 'abcess|xabc'],
   ['Stu', 'studental', 'student'],

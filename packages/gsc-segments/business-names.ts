@@ -11,6 +11,14 @@ const LEGAL_FORM = /(?: (?:pty|proprietary|ltd|limited|inc|p l))+$/i;
 const TRADING_AS = /^.* (?:trading as|t as?) /i;
 /** Also as in "Sparkle 'n' Shine", but not in "A N Other". */
 const AND = / (?:and|(?<=\S\S )n) /gi;
+/** What people write in short or in full: "Wattle St Vet", "Mount Barker Dental" */
+const SHORT_FORMS: readonly [RegExp, string][] = [
+  [/\b(?:saint|street)\b/i, 'st'],
+  [/\bst\b/i, 'saint'],
+  [/\bst\b/i, 'street'],
+  [/\bmount\b/i, 'mt'],
+  [/\bmt\b/i, 'mount'],
+];
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
 /** After a short word, a full stop mostly belongs to that. */
@@ -20,7 +28,8 @@ const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 export function nameFinder(names: readonly string[]): (text: string) => boolean {
   const sought = names.map(wordsOfName).filter((words) => words !== '');
   if (sought.length === 0) return () => false;
-  const pattern = within(sought.map(spelt).join('|'));
+  // Who looks for "Outlaw Barbers" may type "outlaw barber".
+  const pattern = within(sought.map((words) => spelt(words.replace(/(?<= .+[^s])s$/i, ''))).join('|'));
   return (text) => plainWords(text).search(pattern) >= 0;
 }
 
@@ -79,7 +88,10 @@ function endsSmall(words: string): boolean {
 /** Each letter can be read in one way only, or some names would take for ever on some texts. */
 function spelt(words: string): string {
   if (words.includes(' ')) {
-    const ways = ['and', 'n', ''].map((and) => words.replaceAll(AND, and).replaceAll(' ', ''));
+    const spellings = [words, ...SHORT_FORMS.map(([form, other]) => words.replace(form, other))];
+    const ways = spellings.flatMap((each) =>
+      ['and', 'n', ''].map((and) => each.replaceAll(AND, and).replaceAll(' ', '')),
+    );
     return [...new Set(ways)].map((letters) => [...letters].join(' ?')).join('|');
   }
   // Who writes a name in one, as domains are, may leave out "and" too.
@@ -89,5 +101,5 @@ function spelt(words: string): string {
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */
 function within(names: string): RegExp {
-  return new RegExp(`(?<!\\S)(?:${names})(?:s|${TRADE})?(?!\\S)`, 'gi');
+  return new RegExp(`(?<!\\S)(?:${names})s?(?:${TRADE})?(?!\\S)`, 'gi');
 }

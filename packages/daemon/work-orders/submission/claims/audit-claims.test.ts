@@ -1212,6 +1212,7 @@ test.each([
 
 test.each([
   ['It costs $180 in total.', 'verified'],
+  ['That is $180, with no surprises on the bill.', 'verified'],
   ['We also repair taps for $95.', 'verified'],
   ['We also do LED lights for $180.', 'unverified'],
   ['We also repair taps for $180.', 'mismatch'],

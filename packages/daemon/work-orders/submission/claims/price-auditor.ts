@@ -82,11 +82,11 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const around = price.around.join(' ');
   const own = price.words.union(wordsIn(price.question));
   const said = own.union(wordsIn(around));
-  const named = price.rare.difference(GENERAL);
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
   const besides = wordsIn(/\b(?:free|incl\w*|no(?!-)|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
+  const named = price.rare.difference(GENERAL).difference(besides);
   return saved
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(sizes, fact))
     .filter(({ name }) => !name.isSubsetOf(besides) || name.isSubsetOf(price.name))

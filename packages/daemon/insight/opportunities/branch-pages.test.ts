@@ -37,7 +37,7 @@ test.each<[isSo: boolean | 'if they become one', query: string, paths: string[],
   const site = getSite(workspace, siteUid)!;
   const pages = paths.map((path) => `https://acme.example${path}`);
   expect(branchPages(workspace, site)(query, pages)).toBe(isSo === true);
-  expect(branchPages(workspace, site, { toBecomeOne: true })(query, pages)).toBe(isSo !== false);
+  expect(branchPages(workspace, site)(query, pages, true)).toBe(isSo !== false);
 });
 
 test('places that the owner typed are those of branches, also where no table has them or they are everyday words', () => {

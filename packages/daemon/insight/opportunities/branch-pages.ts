@@ -16,8 +16,7 @@ import { segmentationOf } from '../../sites/segmentation.ts';
 export function branchPages(
   workspace: WorkspaceStore,
   site: SiteRow,
-  { toBecomeOne = false } = {},
-): (query: string, pages: readonly string[]) => boolean {
+): (query: string, pages: readonly string[], toBecomeOne?: boolean) => boolean {
   const labels = listSiteLocations(workspace, site.site_uid).map(({ label }) => wordsInFull(label));
   const isChain = labels.length > 1;
   const branches = isChain ? ownWords(labels) : [];
@@ -26,7 +25,7 @@ export function branchPages(
   // Beside the suburb, many pages name the city or the state.
   const smallestIn = (text: string) =>
     findPlaces(wordsInFull(text).split(' ')).toSorted((a, b) => sizeOf(a) - sizeOf(b))[0];
-  return (query, pages) => {
+  return (query, pages, toBecomeOne = false) => {
     // The home page and the list of branches name no place, and neither do suburbs that no list has.
     const places = pages.flatMap((page) => smallestIn(URL.parse(page)?.pathname ?? page) ?? []);
     const different = new Set(places).size;

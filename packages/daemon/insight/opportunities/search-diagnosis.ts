@@ -75,7 +75,6 @@ export function searchDiagnosis(
       : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const areBranches = branchPages(workspace, site);
-  const wouldLoseBranch = branchPages(workspace, site, { toBecomeOne: true });
   const wins = listed.filter(
     ({ query_text: query, page_url: page, page_above: above }) =>
       // The search counts as well: for “physio geelong”, the page about Ballarat is to stay below Geelong's.
@@ -100,7 +99,7 @@ export function searchDiagnosis(
     cannibalisation: splits
       .filter(({ query, primary, competing }) => {
         const pages = [primary, ...competing].map(({ url }) => url);
-        return !wouldLoseBranch(query, pages);
+        return !areBranches(query, pages, true);
       })
       .map((split) => ({
         ...split,

@@ -2,7 +2,6 @@ import { areaParts } from '#gsc-segments/area-parts.ts';
 import { wordsInFull } from '#gsc-segments/phrases.ts';
 import { isPlace } from '#gsc-segments/place-names.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-
 import { type Auditor, backedBy, doubted } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';

@@ -80,6 +80,7 @@ test('all that can be read is listed, and Search Console and Analytics fail apar
       'http://bay.example/',
       'https://shop.bay.example/',
       'https://www.bay.example/',
+      'sc-domain:www.bay.example',
       'sc-domain:bay.example',
     ].map((siteUrl) => ({ siteUrl })),
   );
@@ -95,12 +96,13 @@ test('all that can be read is listed, and Search Console and Analytics fail apar
   const ofBay = all.gsc!.flatMap(({ siteUrl }) => (siteUrl.includes('bay') ? siteUrl : []));
   expect(ofBay).toEqual([
     'sc-domain:bay.example',
+    'sc-domain:www.bay.example',
     'https://www.bay.example/',
     'https://shop.bay.example/',
     'http://bay.example/',
     'https://bay.example/blog/',
   ]);
-  expect(all.gsc).toHaveLength(6);
+  expect(all.gsc).toHaveLength(7);
   expect(all.ga4).toHaveLength(251);
   expect(all.ga4![0]).toEqual({ ...ANALYTICS, accountName: 'Northside' });
 

@@ -37,7 +37,11 @@ export async function listSearchProperties(service: ServiceContext): Promise<Rea
   return siteEntry
     .map(({ siteUrl, permissionLevel = null }) => ({ siteUrl, permissionLevel }))
     .filter(({ permissionLevel }) => !UNVERIFIED.test(permissionLevel ?? ''))
-    .sort((a, b) => placeInList(a).localeCompare(placeInList(b)));
+    .sort(
+      (a, b) =>
+        // The property of a whole domain can also be one for "www." alone.
+        placeInList(a).localeCompare(placeInList(b)) || a.siteUrl.length - b.siteUrl.length,
+    );
 }
 
 /** Of two that are alike, a domain comes before its subdomains. */

@@ -134,6 +134,8 @@ test('the owner has work checked again, is told when its branch moves, and gives
   await page.getByText('The Work Order is ready for another claim.').waitFor();
   expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'ready' }]);
 
+  // Until the window has read the order again, its earlier form stands there.
+  await page.getByLabel('Merged commit SHA').waitFor({ state: 'hidden' });
   updateWorkOrderVerification(world.service.context.stores.workspace, id, { status: 'verifying' });
   await page.getByLabel('Merged commit SHA').fill('abcdef1');
   await page.getByRole('button', { name: 'Mark merged' }).click();

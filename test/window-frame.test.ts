@@ -216,7 +216,11 @@ test('a change is read once for all who show it', async () => {
   await world.call('sites.update', { siteUid: site.site_uid, name: 'Acme Dental' });
   await page.getByRole('button', { name: 'Open Acme Dental' }).waitFor();
   const methods = ['daemon.status', 'inbox.list', 'portfolio.list', 'sites.health', 'sites.list'];
-  const called = () => asked.mock.calls.map(([method]) => method).sort();
+  const called = () => {
+    const all = asked.mock.calls.map(([method]) => method).sort();
+    // The browser fetches the site's picture whenever it comes to it.
+    return all.filter((method) => method !== 'sites.favicon');
+  };
   await expect.poll(called).toEqual(methods);
   // Nothing more follows.
   await page.waitForTimeout(500);

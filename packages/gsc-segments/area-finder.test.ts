@@ -21,6 +21,7 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ['Alice', 'alice springs|alice', 'darwin'],
   ['Cairns & Tablelands', 'atherton', 'townsville'],
   ['The Outer Hebrides', 'hebrides', '', 'perth'],
+  ['London', 'london', '', 'greenwich'],
   ['South Coast', 'south coast', '', 'gold coast'],
   ['South West Rocks', 'south west rocks', 'newcastle', 'garden rocks'],
   // A state holds its towns. Beside one of them, it only says which is meant.

@@ -92,7 +92,7 @@ function readPart(part: string) {
 function shortenedTo(word: string): NamedPlaces[] {
   // "Australia" isn't its Capital Territory.
   if (word.length < LEAST_LETTERS || COUNTRY.test(word)) return [];
-  const alike = [...PLACES].filter(([name]) => name.startsWith(word) || name.endsWith(` ${word}`));
+  const alike = [...PLACES].filter(([name]) => name.startsWith(`${word} `) || name.endsWith(` ${word}`));
   const places = alike.flatMap(([, each]) => each);
   return alike.length > MOST_ALIKE || places.length === 0 ? [] : [{ name: word, places, isSure: false }];
 }

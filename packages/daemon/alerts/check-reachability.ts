@@ -14,6 +14,7 @@ import { checkCertificate } from '../site-checks/check-certificate.ts';
 import { askForHomePage, type HomePage } from '../site-checks/fetch-home-page.ts';
 import { isOnline } from '../site-checks/own-connection.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { FIRST_BYTES } from '../sources/web/request-page.ts';
 import { onItsOwn } from './on-its-own.ts';
 
 const AT_ONCE = 10;
@@ -22,8 +23,6 @@ const AT_ONCE = 10;
  * server, a round would otherwise take so long that it looks like a sleep, and none of them would ever count as down.
  */
 const TURN_MS = 2_000;
-/** Enough of the page itself to see that one comes. */
-const FIRST_BYTES = 10_000;
 /** Rounds come every five minutes. After a longer pause this computer has slept. */
 const SLEPT_AFTER_MS = 10 * MINUTE_MS;
 

@@ -4,13 +4,12 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { updateSite } from '../sites/save-site.ts';
 import { withOrWithoutWww } from '../sites/site-address.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { FIRST_BYTES } from '../sources/web/request-page.ts';
 import { askForHomePage } from './fetch-home-page.ts';
 import { isOnline } from './own-connection.ts';
 
 /** Nothing listens there, or a firewall swallows what is sent. Older sites may answer without encryption alone. */
 const NOT_LISTENING = ['connection_failure', 'timeout'];
-/** Enough to see that a page comes. */
-const FIRST_BYTES = 10_000;
 
 /**
  * Most people type an address without "www." and without a scheme, and some sites answer only with the one or without

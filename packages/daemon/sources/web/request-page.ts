@@ -7,6 +7,8 @@ const TIMEOUT_MS = 20_000;
 /** Search engines don't read more of a page either. */
 export const MAX_PAGE_BYTES = 2_000_000;
 const MOST_REDIRECTS = 5;
+/** Enough to see whether it is the site's own page that comes. */
+export const FIRST_BYTES = 10_000;
 
 /** Asks for one page as a crawler does. A redirect is an answer of its own: it may lead to where none is wanted. */
 export function requestPage(http: HttpClient, url: string, signal: AbortSignal): Promise<HttpAnswer> {
@@ -32,7 +34,7 @@ const ROBOT_TEST =
 /** Whether a site lets no program read the page. Visitors may get in all the same. */
 export function turnsProgramsAway(answer: HttpAnswer): boolean {
   const { status } = answer;
-  return TURNED_AWAY.includes(status) || (status === 200 && ROBOT_TEST.test(answerText(answer)));
+  return TURNED_AWAY.includes(status) || (status === 200 && ROBOT_TEST.test(beginningOf(answer)));
 }
 
 /** Whether an answer is a page of the site, and neither an error, a file, a test for robots nor its host's. */
@@ -48,7 +50,12 @@ const SUSPENDED =
 
 /** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
 function isHostsNotice(answer: HttpAnswer): boolean {
-  return URL.parse(answer.url)?.pathname.startsWith('/cgi-sys/') || SUSPENDED.test(answerText(answer));
+  return URL.parse(answer.url)?.pathname.startsWith('/cgi-sys/') || SUSPENDED.test(beginningOf(answer));
+}
+
+/** What comes in place of a page is short, and says so in its title. Pages can have megabytes. */
+function beginningOf(answer: HttpAnswer): string {
+  return answerText({ ...answer, body: answer.body.subarray(0, FIRST_BYTES) });
 }
 
 /** To its visitors a suspended site is gone, although its host answers them. */

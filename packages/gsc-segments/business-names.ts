@@ -1,3 +1,4 @@
+import { PLACES } from './places.ts';
 import { TRADE_WORDS } from './trade-searches.ts';
 
 /**
@@ -21,15 +22,21 @@ const SHORT_FORMS: readonly [RegExp, string][] = [
 ];
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
+const LONG_WORD = 5;
 /** After a short word, a full stop mostly belongs to that. */
 const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 
-/** Tells whether a title or a search has one of some names. */
-export function nameFinder(names: readonly string[]): (text: string) => boolean {
+/**
+ * Tells whether a title or a search has one of some names. With `mayGoOn`, one of a single word can be how a longer one
+ * begins, as "penny" for Pennyfern.
+ */
+export function nameFinder(names: readonly string[], { mayGoOn = false } = {}): (text: string) => boolean {
   const sought = names.map(wordsOfName).filter((words) => words !== '');
   if (sought.length === 0) return () => false;
   // Who looks for "Outlaw Barbers" may type "outlaw barber".
-  const pattern = within(sought.map((words) => spelt(words.replace(/(?<= .+[^s])s$/i, ''))).join('|'));
+  const spellings = sought.map((words) => spelt(words.replace(/(?<= .+[^s])s$/i, '')));
+  const longer = mayGoOn ? sought.filter(isLongWord).map(goingOn) : [];
+  const pattern = within([...spellings, ...longer].join('|'));
   return (text) => plainWords(text).search(pattern) >= 0;
 }
 
@@ -97,6 +104,20 @@ function spelt(words: string): string {
   // Who writes a name in one, as domains are, may leave out "and" too.
   const gapAt = (at: number) => (/^and/i.test(words.slice(at)) ? ' ?' : '(?: and | )?');
   return [...words].map((letter, at) => (at === 0 ? letter : gapAt(at) + letter)).join('');
+}
+
+/** Of short words and of several, too much else begins alike: "Ace", "Fitzroy Physio". */
+function isLongWord(words: string): boolean {
+  return words.length >= LONG_WORD && !words.includes(' ');
+}
+
+/** "Campbelltown" says nothing of Campbell's. */
+function goingOn(word: string): string {
+  const ofPlaces = [...PLACES.keys()].flatMap((place) => place.split(' '));
+  const rests = ofPlaces
+    .filter((each) => each.startsWith(word.toLowerCase()))
+    .map((each) => each.slice(word.length));
+  return `${word}(?!(?:${rests.join('|') || '(?!)'})(?!\\S))\\S*`;
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

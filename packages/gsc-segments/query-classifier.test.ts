@@ -10,6 +10,9 @@ const PLUMBER: SegmentRules = {
 };
 const LISTED = { ...PLUMBER, brandPattern: 'Murphy & Sons; Murphys plumbing\nA1 P/L / MK or Murfys' };
 const IN_CODE = { ...PLUMBER, brandPattern: '/acme plumb(er|ing)/i' };
+const ONE_WORD = { ...PLUMBER, brandPattern: 'Campbell' };
+const SHORT = { ...PLUMBER, brandPattern: 'Ace' };
+const TWO_WORDS = { ...PLUMBER, brandPattern: 'Fremantle Plumb' };
 const BY_PLACE = { ...PLUMBER, serviceTerms: [] };
 const ROOFER = {
   ...PLUMBER,
@@ -25,6 +28,13 @@ test.for<[string, string, SegmentRules]>([
   ['a1 phone number', 'brand', LISTED],
   ['mkpainting', 'brand', LISTED],
   ['murfys', 'brand', LISTED],
+  // Of one word, most type only how it begins.
+  ['campbellfern taps', 'brand', ONE_WORD],
+  ['plumber campbelltown', 'ambiguous_out_of_area', ONE_WORD],
+  ['mccampbell', 'general_service_guide', ONE_WORD],
+  ['acetaps', 'general_service_guide', SHORT],
+  ['replace a tap', 'general_service_guide', SHORT],
+  ['fremantle plumbers', 'core_local', TWO_WORDS],
   ['acme plumber', 'brand', IN_CODE],
   ['i plumb', 'general_service_guide', IN_CODE],
   ['l plates', 'general_service_guide', LISTED],

@@ -50,7 +50,7 @@ export function brandTest({
   const terms = brandPattern ?? '';
   const names = listedNames(terms);
   if (names) {
-    const isNamed = nameFinder(names);
+    const isNamed = nameFinder(names, { mayGoOn: true });
     return (queries) => queries.map(isNamed);
   }
   try {

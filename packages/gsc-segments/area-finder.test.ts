@@ -17,12 +17,18 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ['Wynnum, Redlands, Springwood', 'springwood|springwood qld', 'springwood nsw|ipswich', 'chermside'],
   ['Penrith, Springwood', 'springwood|springwood nsw', 'springwood qld', 'sutherland'],
   ['Melbourne eastern suburbs', 'box hill', 'bondi', 'eastern suburbs of something'],
+  ['Richmond, NSW', 'richmond', 'richmond vic|dubbo'],
+  ['Richmond, Windsor, NSW', 'windsor|bligh park', 'windsor vic|melbourne'],
+  ['Coolangatta, Palm Beach, Tweed Heads, NSW', 'palm beach|currumbin', 'manly nsw'],
   // Short names, and what no table has.
   ['Alice', 'alice springs|alice', 'darwin'],
   ['Cairns & Tablelands', 'atherton', 'townsville'],
   ['The Outer Hebrides', 'hebrides', '', 'perth'],
   ['London', 'london', '', 'greenwich'],
   ['South Coast', 'south coast', '', 'gold coast'],
+  ['South Coast, Nowra', 'nowra|south coast', 'gosford|central coast'],
+  ['Fraser Coast', 'fraser coast', '', 'sunshine coast|canberra'],
+  ['Central Coast', 'woy woy|budgewoi', 'wollongong', 'sydney'],
   ['South West Rocks', 'south west rocks', 'newcastle', 'garden rocks'],
   // A state holds its towns. Beside one of them, it only says which is meant.
   ['Queensland', 'gympie|qld', 'sydney|nsw'],
@@ -38,7 +44,12 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ["Perth's northern suburbs", 'joondalup', 'albany wa'],
   ['Broome, Derby', 'derby wa', 'karratha'],
   // An everyday word is a place beside its state only.
-  ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice'],
+  ['Perth', 'perth', 'sale vic|orange nsw', 'tyres sale|orange juice|labrador puppy|close the gap'],
+  // But who types no other place means the town.
+  ['within 20 km of Labrador', 'labrador|southport', 'cairns'],
+  ['Greater Orange', 'orange|orange nsw', 'dubbo'],
+  ['The Gap area', 'the gap|ashgrove', 'cairns'],
+  ['All eastern suburbs', '', '', 'adelaide|sydney'],
 ])('who works in “%s”', ([areas, served, elsewhere = '', neither = '']) => {
   const areaOf = areaFinder(areas.split(','));
   const notToldFor = (area: string | null, searches: string) =>

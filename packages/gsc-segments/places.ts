@@ -37,7 +37,9 @@ export function placesNamed(names: readonly string[]): { places: NamedPlaces[]; 
     const alike = PLACES.get(name) ?? [];
     // "Manly NSW" isn't the one in Brisbane.
     const meant = states.length > 0 ? alike.filter(({ state }) => states.includes(state)) : alike;
-    const isSure = states.length > 0 || alike.some(({ isWord }) => !isWord);
+    // Many "close the gap", and few of them in Brisbane.
+    const isOnlyPlace = !name.startsWith('the ') && alike.some(({ isWord }) => !isWord);
+    const isSure = states.length > 0 || isOnlyPlace;
     return meant.length > 0 ? { name, places: meant, isSure } : [];
   });
   return { places, states };

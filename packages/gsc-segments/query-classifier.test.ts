@@ -7,6 +7,7 @@ const PLUMBER: SegmentRules = {
   brandFlags: 'gi',
   serviceAreas: ['Fremantle', 'St. Kilda'],
   serviceTerms: ['plumber', 'blocked drain'],
+  isAbroad: false,
 };
 const LISTED = { ...PLUMBER, brandPattern: 'Murphy & Sons; Murphys plumbing\nA1 P/L / MK or Murfys' };
 const IN_CODE = { ...PLUMBER, brandPattern: '/acme plumb(er|ing)/i' };
@@ -48,6 +49,7 @@ test.for<[string, string, SegmentRules]>([
   ['fremantlewood', 'general_service_guide', BY_PLACE],
   ['plumber gold coast', 'ambiguous_out_of_area', PLUMBER],
   ['plumber gold coast', 'general_service_guide', UNKNOWN],
+  ['plumber hillcrest', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Hamilton'], isAbroad: true }],
   ['plumber fremantle wa', 'core_local', PLUMBER],
   ['acme', 'general_service_guide', UNKNOWN],
   ['blocked drain cost', 'general_service_guide', PLUMBER],

@@ -62,7 +62,11 @@ export function brandTest({
   }
 }
 
-function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
+function segmenter({
+  serviceAreas,
+  serviceTerms,
+  isAbroad,
+}: SegmentRules): (words: string[]) => QuerySegment {
   const findLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
   const areaOf = areaFinder(serviceAreas);
   const namesTrade = tradeFinder(serviceTerms);
@@ -72,7 +76,7 @@ function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string
     if (findLocalIntent(words).length > 0) return 'core_local';
     const area = areaOf(words);
     if (area === 'served' && namesService(words)) return 'core_local';
-    if (area === 'elsewhere') return 'ambiguous_out_of_area';
+    if (area === 'elsewhere' && !isAbroad) return 'ambiguous_out_of_area';
     return isConversational(words) ? 'conversational_prompt' : 'general_service_guide';
   };
 }

@@ -23,6 +23,7 @@ const BESIDE_KM = 3;
 const AROUND_KM = 15;
 /** What may be a place or not is one so near to those that surely are. */
 const TOGETHER_KM = 200;
+const LARGEST_TOWN_KM = 5;
 
 const MORE_THAN_TOWNS = wordPattern(
   `to all any* every* whole across throughout around surround* beyond between greater metro area* region* district*
@@ -43,8 +44,9 @@ export function readAreas(areas: readonly string[]): ServedAreas {
   const parts = areaParts(areas).map((part) => readPart(wordsInFull(part)));
   const named = parts.flatMap((part) => part.named);
   const sure = named.filter(({ isSure }) => isSure).map((each) => each.places);
+  const typedStates = new Set(parts.flatMap((part) => part.typedStates));
   const places = named.flatMap((each) => {
-    const place = nearestTo(sure, each.places);
+    const place = nearestTo(sure, each.places, typedStates);
     const isLikely = sure.length > 0 ? kmToNearest(place, sure.flat()) < TOGETHER_KM : each.isAlone;
     return each.isSure || isLikely ? place : [];
   });
@@ -69,20 +71,26 @@ function readPart(part: string) {
   const isWide = others.some((word) => MORE_THAN_TOWNS.test(word));
   const rest = others.filter((word) => !MORE_THAN_TOWNS.test(word) && !SMALL_WORDS.test(word));
   const isCountry = (word: string) => COUNTRY.test(word);
-  const isPartOfState = places.length > 0 || others.some((word) => PART_OF_STATE.test(word));
-  const wholeStates = isPartOfState ? [] : states;
+  const isRegion = others.some((word) => PART_OF_STATE.test(word));
+  const wholeStates = isRegion || places.length > 0 ? [] : states;
   return {
     states: others.some(isCountry) && (isWide || rest.every(isCountry)) ? ALL_STATES : wholeStates,
+    typedStates: states,
     named: [...places, ...rest.flatMap(shortenedTo)].map((each) => ({
       ...each,
-      isAlone: each.name === said,
+      isAlone: each.name === said || (!isRegion && places.includes(each) && isTown(each)),
     })),
     leftOut: placesNamed(namesIn(unsaid.split(' '))).places,
     isWide,
     typedKm: Number(TYPED_KM.exec(said)?.[1] ?? 0),
     // A name stays whole: the "rocks" of South West Rocks are no place.
-    typed: isPartOfState ? said : rest.join(' '),
+    typed: isRegion || places.length > 0 ? said : rest.join(' '),
   };
+}
+
+/** "Greater Orange" is the one in New South Wales, but many cities have "all eastern suburbs". */
+function isTown({ places }: NamedPlaces): boolean {
+  return places.every(({ km }) => km <= LARGEST_TOWN_KM);
 }
 
 /**
@@ -90,15 +98,26 @@ function readPart(part: string) {
  * anywhere.
  */
 function shortenedTo(word: string): NamedPlaces[] {
-  // "Australia" isn't its Capital Territory.
-  if (word.length < LEAST_LETTERS || COUNTRY.test(word)) return [];
+  // "Australia" isn't its Capital Territory, and there are many coasts that the tables lack.
+  if (word.length < LEAST_LETTERS || COUNTRY.test(word) || word === 'coast') return [];
   const alike = [...PLACES].filter(([name]) => name.startsWith(`${word} `) || name.endsWith(` ${word}`));
   const places = alike.flatMap(([, each]) => each);
   return alike.length > MOST_ALIKE || places.length === 0 ? [] : [{ name: word, places, isSure: false }];
 }
 
-/** Of places called alike, the one nearest to all others, or else the largest. */
-function nearestTo(others: readonly (readonly Place[])[], alike: readonly Place[]): Place {
-  const apart = remembered((place: Place) => sumOf(others, (places) => kmToNearest(place, places)));
+/**
+ * Of places called alike, the one nearest to all others, or else the largest. One in a state that was typed counts as
+ * nearer: "Richmond, NSW" isn't Melbourne's, but with Melbourne and Geelong it is.
+ */
+function nearestTo(
+  others: readonly (readonly Place[])[],
+  alike: readonly Place[],
+  typedStates: ReadonlySet<string> = new Set(),
+): Place {
+  const apart = remembered(
+    (place: Place) =>
+      sumOf(others, (places) => kmToNearest(place, places)) +
+      (typedStates.has(place.state) ? 0 : TOGETHER_KM),
+  );
   return alike.toSorted((a, b) => apart(a) - apart(b) || b.km - a.km)[0]!;
 }

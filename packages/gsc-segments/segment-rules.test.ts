@@ -6,6 +6,7 @@ const rules: SegmentRules = {
   brandFlags: 'i',
   serviceAreas: ['Perth', 'St Kilda'],
   serviceTerms: ['plumber'],
+  isAbroad: false,
 };
 
 test('rules that sort alike have one hash, all others their own', () => {
@@ -18,6 +19,7 @@ test('rules that sort alike have one hash, all others their own', () => {
     { serviceAreas: ['Perth'] },
     { serviceAreas: ['Perth', 'St Kilda', 'plumber'], serviceTerms: [] },
     { serviceTerms: [] },
+    { isAbroad: true },
   ];
   const hashes = others.map((change) => rulesetHash({ ...rules, ...change }));
   expect(new Set([hash, ...hashes]).size).toBe(others.length + 1);

@@ -27,12 +27,15 @@ export interface SegmentRules {
   serviceAreas: string[];
   /** What it does. Without any, naming a place is enough to make a search local. */
   serviceTerms: string[];
+  /** Towns abroad are called like Australian ones, and no table has them. */
+  isAbroad: boolean;
 }
 
 /** Names rules that sort queries alike: the order, case and repetition of terms make no difference. */
-export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTerms }: SegmentRules): string {
+export function rulesetHash({ brandPattern, brandFlags, ...terms }: SegmentRules): string {
   const brand = brandPattern === null ? null : [brandPattern, brandFlags];
-  const rules = [RULE_VERSION, brand, spelledOut(areaParts(serviceAreas)), spelledOut(serviceTerms)];
+  const areas = spelledOut(areaParts(terms.serviceAreas));
+  const rules = [RULE_VERSION, brand, areas, spelledOut(terms.serviceTerms), terms.isAbroad];
   // Short, because it is stored with each query of a site.
   return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
 }

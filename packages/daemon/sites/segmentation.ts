@@ -11,6 +11,7 @@ import {
 } from '#gsc-segments/segment-rules.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
 import { distinctTerms } from '#shared/distinct-terms.ts';
+import { hasForeignDomain } from '#shared/foreign-domain.ts';
 import { textsIn } from '#shared/texts-in.ts';
 
 /** The member of a site's stored segment rules that holds the places its owner set. */
@@ -47,6 +48,7 @@ export function segmentRules(
     brandFlags: site.brand_exclude_flags,
     serviceAreas: terms.effectiveServiceAreaTerms,
     serviceTerms: terms.serviceTerms ?? [],
+    isAbroad: hasForeignDomain(site),
   };
 }
 

@@ -55,6 +55,8 @@ test.each([
 
 test.each([
   ['aus', 'country:aus'],
+  ['aus', 'unfiltered', 'https://plumber.co.nz'],
+  ['nzl', 'country:nzl', 'https://plumber.co.nz'],
   [' AUS ', 'country:aus'],
   // Google finds no searches at all under a name that it doesn't know.
   ['AU', 'country:aus'],
@@ -62,6 +64,6 @@ test.each([
   ['New Zealand', 'country:nzl'],
   ['xx', 'unfiltered'],
   [null, 'unfiltered'],
-])('a site of the country %o is collected as "%s"', (country_code, scope) => {
-  expect(searchScope({ country_code })).toBe(scope);
+])('a site of the country %o is collected as "%s"', (country_code, scope, url = 'https://plumber.com') => {
+  expect(searchScope({ country_code, url })).toBe(scope);
 });

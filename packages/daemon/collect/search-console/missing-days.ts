@@ -1,7 +1,7 @@
 import {
   completeDates,
   firstEmptyDate,
-  getCoverage,
+  getFirstFinalDate,
   nonFinalDates,
   requiredGscPartitions,
 } from '#engine/storage/warehouse/coverage.ts';
@@ -45,9 +45,9 @@ export function missingDays(gsc: GscStore, source: Source, start: string, end: s
  */
 export function daysDue(gsc: GscStore, source: Source, latest: string, now: Date): ReturnType<Choice> {
   const oldest = startOfMonths(MONTHS_KEPT, now);
-  const { coveredFrom } = getCoverage(gsc, source.sourceId, source.filterScope);
   const recent = addDays(latest, 1 - FIRST_DAYS);
-  const start = [recent, coveredFrom ?? recent].toSorted()[0]!;
+  // Once another country counts, what was collected is collected anew.
+  const start = [recent, getFirstFinalDate(gsc, source.sourceId) ?? recent].toSorted()[0]!;
   const early = new Set(nonFinalDates(gsc, source.sourceId, latest));
   const missing = missingDays(gsc, source, oldest, latest).filter((day) => day >= start || early.has(day));
   const firstEmpty = firstEmptyDate(gsc, source.sourceId, oldest);

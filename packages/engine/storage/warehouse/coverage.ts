@@ -211,6 +211,17 @@ export function getLatestFinalDate(
   return latest!.date;
 }
 
+/** The earliest day whose property total was final when fetched, at any scope. */
+export function getFirstFinalDate(store: GscStore, sourceId: number): string | null {
+  const first = get<{ date: string | null }>(
+    store.db,
+    `SELECT min(date) AS date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND search_type = 'web' AND grain = 'property_anchor' AND final_at_fetch = 1`,
+    { sourceId },
+  );
+  return first!.date;
+}
+
 /** Days up to the given one of which something was fetched too early, oldest first; they need collecting again. */
 export function nonFinalDates(store: GscStore, sourceId: number, upToDate: string): string[] {
   return all<{ date: string }>(

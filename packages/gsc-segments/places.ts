@@ -3,7 +3,7 @@ import type { LatLng } from '#shared/localities/au-localities.ts';
 import regions from '#shared/localities/au-regions.json' with { type: 'json' };
 import towns from '#shared/localities/au-towns.json' with { type: 'json' };
 import { phraseFinder, wordsInFull } from './phrases.ts';
-import { STATES } from './wide-places.ts';
+import { STATES } from './states.ts';
 
 /** A town, a suburb or a region. */
 export interface Place {

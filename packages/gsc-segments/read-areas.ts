@@ -3,7 +3,7 @@ import { sumOf } from '#shared/sum.ts';
 import { areaParts } from './area-parts.ts';
 import { wordPattern, wordsInFull } from './phrases.ts';
 import { kmToNearest, type NamedPlaces, namesIn, PLACES, type Place, placesNamed } from './places.ts';
-import { STATES } from './wide-places.ts';
+import { STATES } from './states.ts';
 
 /** Where a business works. */
 export interface ServedAreas {

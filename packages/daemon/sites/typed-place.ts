@@ -1,5 +1,5 @@
 import { wordsInFull } from '#gsc-segments/phrases.ts';
-import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
+import { WIDE_PLACES } from '#gsc-segments/states.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
 

@@ -5,7 +5,7 @@ import { areaParts } from '#gsc-segments/area-parts.ts';
 import { phraseFinder, wordsInFull } from '#gsc-segments/phrases.ts';
 import { PLACE_NAMES } from '#gsc-segments/place-names.ts';
 import { PLACES } from '#gsc-segments/places.ts';
-import { STATES, WIDE_PLACES } from '#gsc-segments/wide-places.ts';
+import { STATES, WIDE_PLACES } from '#gsc-segments/states.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
 /**

@@ -4,8 +4,8 @@ import { areaParts } from '#gsc-segments/area-parts.ts';
 import { nameFinder, wordsOfName } from '#gsc-segments/business-names.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
 import { PLACE_NAMES } from '#gsc-segments/place-names.ts';
+import { WIDE_PLACES } from '#gsc-segments/states.ts';
 import { FILLERS, TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
-import { WIDE_PLACES } from '#gsc-segments/wide-places.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 
 /** What stands before the end of a domain for many, as in "com.au". */

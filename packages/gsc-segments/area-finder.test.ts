@@ -18,6 +18,7 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ['Penrith, Springwood', 'springwood|springwood nsw', 'springwood qld', 'sutherland'],
   ['Melbourne eastern suburbs', 'box hill', 'bondi', 'eastern suburbs of something'],
   ['Richmond, NSW', 'richmond', 'richmond vic|dubbo'],
+  ['Griffith, ACT', 'griffith|canberra', 'griffith nsw|sydney'],
   ['Richmond, Windsor, NSW', 'windsor|bligh park', 'windsor vic|melbourne'],
   ['Coolangatta, Palm Beach, Tweed Heads, NSW', 'palm beach|currumbin', 'manly nsw'],
   // Short names, and what no table has.

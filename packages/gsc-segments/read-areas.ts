@@ -75,7 +75,8 @@ function readPart(part: string) {
   const wholeStates = isRegion || places.length > 0 ? [] : states;
   return {
     states: others.some(isCountry) && (isWide || rest.every(isCountry)) ? ALL_STATES : wholeStates,
-    typedStates: states,
+    // Canberra's is no state by its name alone: "act" is an everyday word too.
+    typedStates: names.includes('act') ? ['ACT'] : states,
     named: [...places, ...rest.flatMap(shortenedTo)].map((each) => ({
       ...each,
       isAlone: each.name === said || (!isRegion && places.includes(each) && isTown(each)),

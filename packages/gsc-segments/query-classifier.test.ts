@@ -49,7 +49,7 @@ test.for<[string, string, SegmentRules]>([
   ['fremantlewood', 'general_service_guide', BY_PLACE],
   ['plumber gold coast', 'ambiguous_out_of_area', PLUMBER],
   ['plumber gold coast', 'general_service_guide', UNKNOWN],
-  ['plumber hillcrest', 'general_service_guide', { ...PLUMBER, serviceAreas: ['Hamilton'], isAbroad: true }],
+  ['plumber hillcrest', 'general_service_guide', { ...UNKNOWN, serviceAreas: ['Hamilton'], isAbroad: true }],
   ['plumber fremantle wa', 'core_local', PLUMBER],
   ['acme', 'general_service_guide', UNKNOWN],
   ['blocked drain cost', 'general_service_guide', PLUMBER],

@@ -1,10 +1,10 @@
-import { latestGa4Date } from '#engine/storage/workspace/ga4-daily.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { analytics } from '../collect/analytics/analytics.ts';
 import { analyticsProperty } from '../collect/analytics/analytics-property.ts';
+import { lastDayWithVisits, stoppedVisitsInWords } from '../collect/analytics/last-visits.ts';
 import { pageSpeed } from '../collect/page-speed.ts';
 import { searchConsole } from '../collect/search-console/search-console.ts';
 import {
@@ -41,12 +41,14 @@ export function visits({ stores }: Stored, site: SiteRow): CheckResult {
   if (property === null) {
     return { state: 'off', detail: 'No Google Analytics property is linked.', target: setting };
   }
-  const dataThrough = latestGa4Date(stores.workspace, site.site_uid, property);
+  const dataThrough = lastDayWithVisits(stores.workspace, site.site_uid, property);
   const result = sourceResult({ stores }, site, analytics);
-  return {
-    dataThrough,
-    ...(wasAsked(result) ? judge(result, setting) : collected('Google Analytics', dataThrough)),
-  };
+  const found = wasAsked(result) ? judge(result, setting) : collected('Google Analytics', dataThrough);
+  const stopped =
+    dataThrough !== null && found.state === 'ok' && !found.paused
+      ? stoppedVisitsInWords(stores.workspace, site.site_uid, property, dataThrough)
+      : null;
+  return { dataThrough, ...found, ...(stopped && { state: 'attention', detail: stopped }) };
 }
 
 export function speed({ stores }: Stored, site: SiteRow): CheckResult {

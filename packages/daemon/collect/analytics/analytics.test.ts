@@ -106,6 +106,8 @@ test('each day has its visits, one that Google leaves out has none once a later 
   ]);
   // 4 December had no organic visits that anybody knows of.
   expect(breakdown('sessionSource')).toEqual([['google 10', 'bing 3', 'duckduckgo 2'], 4, 0]);
+  await world.clock.sleep(40 * DAY_MS);
+  expect(await collect()).toMatchObject({ got: 'Visits up to 8 Dec 2026.' });
 });
 
 test('days that were stored as gaps are read once more, and told apart from those that Google withheld', async () => {

@@ -17,7 +17,7 @@ export const analytics = collector(SOURCE, async (site, helpers) => {
   await collectBreakdown(site.site_uid, property, 'sessionSource', helpers);
   await collectBreakdown(site.site_uid, property, 'landingPage', helpers);
   const howCounted = visits.isSampled ? ' Google estimated them from a sample.' : '';
-  return { got: `Visits up to ${plainDate(visits.latest)}.${howCounted}`, missing: [] };
+  return { got: `Visits up to ${plainDate(visits.last)}.${howCounted}`, missing: [] };
 });
 
 /** Mostly a measurement ID, "G-" and letters, which stands where people look first. */

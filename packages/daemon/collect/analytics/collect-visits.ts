@@ -13,6 +13,7 @@ import { addDays, datesBetween, dayIn } from '#shared/calendar-day.ts';
 import { isoUtcNow, utcDay } from '#shared/stored-time.ts';
 import type { AnalyticsFilter } from '../../sources/google/analytics-report.ts';
 import type { CollectHelpers } from '../collector.ts';
+import { lastDayWithVisits } from './last-visits.ts';
 import { listSampledDays, saveSampledDays } from './sampled-days.ts';
 import { type ByDay, PROCESSING_DAYS, readByDay } from './sessions-by-day.ts';
 import {
@@ -41,12 +42,12 @@ type KnownCount =
   | 'ai_assistant_channel_sessions'
   | 'ai_assistant_source_sessions';
 
-/** Reads the days since last time, and again those that may have changed. Answers the latest one with figures. */
+/** Reads the days since last time, and again those that may have changed. Answers the last one with visits. */
 export async function collectVisits(
   site: SiteRow,
   property: string,
   { service, signal, runId }: CollectHelpers,
-): Promise<{ latest: string; isSampled: boolean } | null> {
+): Promise<{ last: string; isSampled: boolean } | null> {
   const { workspace } = service.stores;
   const siteUid = site.site_uid;
   const now = new Date();
@@ -122,7 +123,8 @@ export async function collectVisits(
   const reports = [all, keyEvents, organic, fromAi, fromAiChannel, fromAiSource, tagged];
   const isSampled = reports.some((report) => report?.isSampled);
   saveSampledDays(workspace, siteUid, property, reported.filter(isNews), isSampled);
-  return { latest: lastReported || latest!, isSampled };
+  const last = lastDayWithVisits(workspace, siteUid, property);
+  return last === null ? null : { last, isSampled };
 }
 
 function earliest(date: string, other: string | null): string {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { all, get } from '#engine/storage/query.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { sum } from '#shared/sum.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
@@ -107,7 +108,7 @@ test('a report says what is known of its month, and why something is not', async
       current: { clicks: 300, knownDays: 30, totalDays: 30 },
       previous: { clicks: 150, knownDays: 16, totalDays: 31 },
       dataThrough: '2026-12-04',
-      note: 'The missing days are left out, not counted as zero.',
+      note: 'Some days are missing, so these totals are not directly comparable.',
     },
   });
   expect(data.releases).toMatchObject([
@@ -154,6 +155,27 @@ test('a client whose site moved to another domain reads of no month without visi
     previous: { clicks: null },
     note: expect.stringContaining('No figures from Google have been collected for October 2026.'),
   });
+});
+
+test('a client reads where the visits are that the old address of a site lost, but not of a month before', async () => {
+  const { call, clock, service } = await startWorld();
+  const { stores } = service.context;
+  const day = (date: string) => ({ clicks: date < '2026-12-10' ? 20 : 0 });
+  const siteUid = searchedSite(stores, 'north', { last: '2027-01-31', count: 130, day });
+  const look = (checkedAt: string, finalUrl: string) =>
+    addSiteCheck(stores.workspace, { siteUid, checkedAt, finalUrl, vantage: 'here', outcome: 'ok' });
+  const noteOf = async (month: string) =>
+    (await call('reports.preview', { siteUid, month })).data.search.note;
+  const moved =
+    'The site is now at https://north.com.au. Google counts the visits there apart, so they are left out.';
+  look('2026-12-08T20:00:00Z', 'https://north.example/');
+  look('2026-12-09T20:00:00Z', 'https://north.com.au/');
+  clock.set('2026-12-10T03:00:00Z');
+  expect(await noteOf('2026-11')).toBeNull();
+  clock.set('2027-02-03T03:00:00Z');
+  look('2027-02-03T02:55:00Z', 'https://north.com.au/');
+  expect(await noteOf('2026-12')).toBe(moved);
+  expect(await noteOf('2027-01')).toBe(moved);
 });
 
 test('a client reads in everyday words that pages became one', async () => {

@@ -1,6 +1,8 @@
+import { get } from '#engine/storage/query.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
@@ -8,6 +10,7 @@ import { sumOf } from '#shared/sum.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { earlierSources, hasFigures } from '../../sites/earlier-property.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { uncountedAddress } from '../../sites/uncounted-address.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 
@@ -22,16 +25,19 @@ export function reportedSearches(
   const property = searchPropertyOf(gsc, site);
   const current = searchWindow(gsc, property, period);
   const previous = searchWindow(gsc, property, before);
-  const isPartial = [current, previous].some(
-    ({ knownDays, totalDays }) => knownDays > 0 && knownDays < totalDays,
-  );
+  const windows = [current, previous];
+  const arePartial =
+    windows.every(({ clicks }) => clicks !== null) &&
+    windows.some(({ knownDays, totalDays }) => knownDays < totalDays);
   const unknown = current.clicks === null ? period : previous.clicks === null ? before : null;
   const reported = { startDate: before.start!, endDate: period.end! };
+  const moved = current.clicks === null ? null : movedTo(stores.workspace, site, period.end!);
   const notes = [
     whoseSearches(stores, site, property, reported).whoseSearches &&
       'Google counts this site together with others: these are the visits to all of them.',
     unknown && whyUnknown(gsc, site, unknown),
-    isPartial && 'The missing days are left out, not counted as zero.',
+    moved && `The site is now at ${moved}. Google counts the visits there apart, so they are left out.`,
+    arePartial && 'Some days are missing, so these totals are not directly comparable.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];
   return {
@@ -40,6 +46,19 @@ export function reportedSearches(
     dataThrough: property?.dataThrough ?? null,
     note: notes.filter(Boolean).join(' ') || null,
   };
+}
+
+/** Where a site answers that its property doesn't count, unless it was still elsewhere when the period ended. */
+function movedTo(workspace: WorkspaceStore, site: SiteRow, end: string): string | null {
+  const address = uncountedAddress(workspace, site);
+  if (address === null) return null;
+  const then = get<{ final_url: string }>(
+    workspace.db,
+    `SELECT final_url FROM site_checks WHERE site_uid = :siteUid AND checked_at >= :end AND final_url IS NOT NULL
+     ORDER BY checked_at LIMIT 1`,
+    { siteUid: site.site_uid, end },
+  );
+  return then && new URL(then.final_url).origin !== address ? null : address;
 }
 
 function whyUnknown(gsc: GscStore, site: SiteRow, { start, end, label }: EnquiryPeriod): string {

@@ -4,7 +4,8 @@ import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SAVED_WATCHES_PREFIX } from '#engine/storage/workspace/saved-watches.ts';
-import { datesBetween } from '#shared/calendar-day.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { plainDate } from '#shared/plain-date.ts';
 import { saveHypothesis } from '#test/support/saved-hypothesis.ts';
 import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -78,6 +79,18 @@ test('every site is told over one week, whatever its own last day, in the order 
   });
   expect(sites[3]!.watches).not.toHaveProperty('unavailable');
   expect(sites[4]!.watches).toEqual({ total: 0, compared: 0, gained: 0, lost: 0, unavailable: true });
+});
+
+test.each([13, 30])('a client whose Google access was lost %i days ago is told so', async (daysAgo) => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const days = { last: LAST, count: 60, day: () => ({ clicks: 5 }) };
+  const others = ['fern', 'oak'].map((slug) => searchedSite(stores, slug, days));
+  const last = addDays(LAST, 4 - daysAgo);
+  const siteUid = searchedSite(stores, 'lost', { ...days, last });
+  const { sites } = await call('briefing.weekly', { siteUids: [siteUid, ...others] });
+  expect(sites.map(({ state }) => state)).toEqual(['waiting', 'steady', 'steady']);
+  expect(sites[0]!.next).toBe(`Find out why no searches have come in since ${plainDate(last)}.`);
 });
 
 test.each([

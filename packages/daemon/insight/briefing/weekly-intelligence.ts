@@ -12,6 +12,7 @@ import type { HistoryPeriod } from '#shared/history/site-history.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
+import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
@@ -54,6 +55,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   const property = searchPropertyOf(gsc, site);
   const history = compareHistory(stores, { site, property, now }, { days: DAYS, ...weeks });
   const diagnosis = diagnoseHistory(history);
+  const { search } = diagnosis.coverage;
   const before = yearBefore(weeks);
   const yearAgo = {
     previous: historyPeriod(stores, site, property, before.previous),
@@ -61,10 +63,11 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   };
   const standing = weeklyStanding(diagnosis, usualFindings(history, yearAgo));
   // A site that has vanished is shown too seldom for its weeks to be compared.
-  const isQuiet =
-    standing.state === 'steady' || (standing.state === 'waiting' && diagnosis.coverage.search === 'sparse');
+  const isQuiet = standing.state === 'steady' || (standing.state === 'waiting' && search === 'sparse');
   const low = isQuiet && property !== null && stillLow(stores, site, property, weeks);
-  const hasGap = standing.state === 'waiting' && diagnosis.coverage.search === 'partial';
+  const through = property?.dataThrough ?? null;
+  const hasStopped = search === 'missing' && through !== null && isSearchStale(through, now);
+  const hasGap = standing.state === 'waiting' && (search === 'partial' || hasStopped);
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -78,7 +81,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     ...standing,
     ...(low && { state: 'attention' as const, ...low }),
     // Nobody can choose other weeks here, as in the site's history.
-    ...(hasGap && { next: gapStep(gsc, property!, { days: DAYS, ...weeks }) }),
+    ...(hasGap && { next: gapStep(gsc, property!, { days: DAYS, ...weeks }, now) }),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

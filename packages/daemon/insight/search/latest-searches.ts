@@ -72,11 +72,10 @@ export function latestSearches(
       }),
       clicksChange: whole && whole.current.clicks - whole.previous.clicks,
       impressionsChange: whole && whole.current.impressions - whole.previous.impressions,
-      next: stale
-        ? `Find out why no searches have come in since ${plainDate(dataThrough)}.`
-        : whole
+      next:
+        whole && !stale
           ? nextStep(whole, () => searchSeason(gsc, property, periods))
-          : gapStep(gsc, property, periods),
+          : gapStep(gsc, property, periods, now),
     },
     compared: { property, periods, whole, stale },
   };
@@ -92,14 +91,19 @@ function wholeFigures(
 }
 
 /**
- * What to do where some days of two periods are unknown. Those that have been collected all the same lie before Google first
+ * What to do where the latest days are missing, or some of two periods are unknown. Those that have been collected all the same lie before Google first
  * showed the property.
  */
 export function gapStep(
   gsc: GscStore,
   property: SearchProperty,
   periods: ComparedProperty['periods'],
+  now: Date,
 ): string {
+  const { dataThrough } = property;
+  if (dataThrough !== null && isSearchStale(dataThrough, now)) {
+    return `Find out why no searches have come in since ${plainDate(dataThrough)}.`;
+  }
   const { previous, current, days } = periods;
   const collected = getPropertyDays(gsc, property, previous.startDate, current.endDate);
   return collected.length === 2 * days

@@ -105,6 +105,7 @@ interface ReportProps extends Pick<PortfolioWeeklyProps, 'onSelectSite'> {
 function Report({ entries, isPaged, onSelectSite }: ReportProps) {
   return (
     <>
+      {isPaged && <p className="small muted">On this page</p>}
       <ul aria-label={isPaged ? 'Site decisions on this page' : 'Site decisions'} className={styles.totals}>
         {STATE_ORDER.map((state) => (
           <li key={state}>

@@ -51,5 +51,5 @@ async function measure(
 function inWords({ source, lcpMs }: PageSpeed): string {
   if (lcpMs === undefined) return 'Google could not tell when the main content shows.';
   const where = source === 'lab' ? "in Google's test" : 'for most visitors';
-  return `On phones the main content shows after ${(lcpMs / 1000).toFixed(1)} seconds ${where}.`;
+  return `On phones the main content shows after ${(lcpMs / 1000).toFixed(1)} seconds ${where}. Up to 2.5 is good.`;
 }

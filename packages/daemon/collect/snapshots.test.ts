@@ -337,9 +337,13 @@ test('how fast the home page loads is measured with a key, by its visitors where
   await world.call('pagespeed.saveApiKey', { apiKey: pageSpeed.apiKey });
   expect(await measured()).toMatch(/^attention: Google's speed test could not load the page/);
   pageSpeed.pages.set('https://north.example/', { lcpMs: 4210.4, cls: 0.02 });
-  expect(await measured()).toBe("ok: On phones the main content shows after 4.2 seconds in Google's test.");
+  expect(await measured()).toBe(
+    "ok: On phones the main content shows after 4.2 seconds in Google's test. Up to 2.5 is good.",
+  );
   pageSpeed.visitors.set('https://north.example', { lcpMs: 2710, inpMs: 180, cls: 0.05 });
-  expect(await measured()).toBe('ok: On phones the main content shows after 2.7 seconds for most visitors.');
+  expect(await measured()).toBe(
+    'ok: On phones the main content shows after 2.7 seconds for most visitors. Up to 2.5 is good.',
+  );
   const figures = getLatestMetrics(workspace, siteUid, 'psi');
   expect(Object.fromEntries(figures.map((row) => [row.metric_key, row.value_num]))).toEqual({
     mobile_lcp_ms: 2710,

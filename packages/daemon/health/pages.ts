@@ -1,6 +1,8 @@
+import { get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { plural } from '#shared/plain-number.ts';
 import { readMissing } from '../missing/missing.ts';
 import type { Stored } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
@@ -33,6 +35,13 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
   if (status === 'failed') {
     return { state: 'attention', detail: ['The last crawl failed.', ...why].join(' '), lastAttemptAt };
   }
-  const detail = status === 'ok' ? 'The last crawl went through.' : 'The last crawl has gaps.';
+  const outcome = status === 'ok' ? 'went through' : 'has gaps';
+  const { findings } = get<{ findings: number }>(
+    stores.workspace.db,
+    `SELECT count(*) AS findings FROM crawl_findings
+     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL`,
+    { siteUid: site.site_uid },
+  )!;
+  const detail = `The last crawl ${outcome}${findings > 0 ? `, with ${plural(findings, 'finding')}` : ''}.`;
   return { state: 'ok', detail: [detail, ...why].join(' '), lastAttemptAt, lastSuccessAt: lastAttemptAt };
 }

@@ -1,7 +1,7 @@
 import type { SiteTimeline } from '#bridge/records/site-timeline.ts';
 import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { inWords } from '../../../../bridge/in-words.ts';
-import { formatInt } from '../../../../components/format/figures.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
@@ -19,6 +19,7 @@ import { SegmentClassificationNote } from './segment-classification-note.tsx';
 export function SearchBreakdown({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useTimeline(siteUid, useWorkspace().kept.range);
   const { coverageLabel: coverage, stoppedReason } = data?.reconciliation ?? {};
+  const knownDays = data?.dailySeries.filter(({ gscClicks }) => gscClicks !== null).length ?? 0;
   const place = useUsualHeight<HTMLElement>('search breakdown', 130, data !== undefined || !loading);
   return (
     <Section
@@ -36,6 +37,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
         <span className="small muted num">
           <ProvenancePopover provenance={data?.provenance} title="How the click totals add up">
             {data?.filterScope && `${scopeLabel(data.filterScope)} · `}
+            {knownDays > 0 && `${plural(knownDays, 'day')} · `}
             <ClickTotals totals={data?.reconciliation} isShared={data?.whoseSearches !== undefined} />
           </ProvenancePopover>
         </span>

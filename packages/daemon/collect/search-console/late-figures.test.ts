@@ -112,6 +112,31 @@ test('the portfolio says what Google counted, also while it is late, and after i
   await expectAllRight('2026-12-11');
 });
 
+test.each<[sites: string[], through: string]>([
+  [['old', 'new'], '2026-12-07'],
+  // Two entries of one site can lose their searches together, and an only site can lose them at any time.
+  [['old', 'shop.old'], '2026-12-13'],
+  [['old'], '2026-12-13'],
+])('sixteen days after Google got stuck, the days of %j are known up to %s', async (names, through) => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const sites = await Promise.all(
+    names.map((name) => addSite(world, name, { searches: busy(`${name}.com.au`) })),
+  );
+  const { gsc, workspace } = world.service.context.stores;
+  const reach = () =>
+    sites.map(({ siteUid }) => searchPropertyOf(gsc, getSite(workspace, siteUid)!)!.dataThrough);
+  world.google.searchConsole.lateSince = '2026-12-07';
+  await pass(world, 16 * 24);
+  expect(reach()).toEqual(names.map(() => through));
+  world.google.searchConsole.lateSince = null;
+  await pass(world, 36);
+  for (const site of sites) {
+    const { counted, shown } = await clicksOf(world, site);
+    expect(shown).toBe(counted);
+  }
+});
+
 test('a day whose pages come later than its total is read again, and a quiet one is no gap', async () => {
   const world = await startWorld({ dueTasks: [collectFigures] });
   await signInToGoogle(world);

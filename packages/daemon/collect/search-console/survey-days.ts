@@ -16,7 +16,7 @@ import type { ServiceContext, Stored } from '../../service-context.ts';
 import { LONGEST_DAYS_BEHIND } from '../../sites/is-search-stale.ts';
 import { type RecentDays, recentDays } from '../../sources/google/search-analytics.ts';
 import { fetchTotals, type Totals } from './fetch-days.ts';
-import { finishedThrough, saveFinished } from './finished-through.ts';
+import { finishedThrough, isLateWithOthers, saveFinished } from './finished-through.ts';
 import { completeDays } from './missing-days.ts';
 import type { SearchTarget } from './search-target.ts';
 
@@ -77,7 +77,7 @@ export async function surveyDays(
 
 function settle(
   { stores }: Stored,
-  { sourceId }: SearchTarget,
+  target: SearchTarget,
   { firstUnfinished, withSearches }: RecentDays,
   latest: string,
   totals: Totals,
@@ -86,9 +86,9 @@ function settle(
   const today = pacificDateOf(new Date());
   const longAgo = addDays(today, -LONGEST_DAYS_BEHIND);
   const lastShown = [...totals.page.keys()].sort().at(-1);
-  if (!lastShown && !hasSearches(gsc, sourceId)) {
+  if (!lastShown && !hasSearches(gsc, target.sourceId)) {
     // A property that is new to Google shows nothing at all at first, and then everything at once.
-    const since = readSince(gsc, sourceId);
+    const since = readSince(gsc, target.sourceId);
     if (since === null || pacificDateOf(new Date(since)) > longAgo) return null;
   }
   // A day that has searches, but not among the final ones, isn't finished, whatever else Google says.
@@ -96,7 +96,8 @@ function settle(
   const finished = late ? addDays(late, -1) : latest;
   // It works on the days of all properties alike, so one with recent searches tells how far it is with the others.
   saveFinished(control, firstUnfinished ? finished : (lastShown ?? ''), today);
-  const settled = [finishedThrough(control, today), longAgo].sort().at(-1)!;
+  const known = finishedThrough(control, today);
+  const settled = known >= longAgo || isLateWithOthers(gsc, target, known, longAgo) ? known : longAgo;
   return [settled, finished].sort()[0]!;
 }
 

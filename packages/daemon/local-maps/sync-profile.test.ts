@@ -50,7 +50,7 @@ test("the figures of a business's own profiles are added up, and days that aren'
       terms: { '2026-11': { 'plumber geelong': 5 } },
     },
   );
-  const synced = { siteUid, mode: 'api', metricsStored: 3 * 33 + 3 };
+  const synced = { siteUid, mode: 'api', metricsStored: 3 * 54 + 3 };
   expect(await sync()).toEqual(synced);
   const calls = days('gbp_calls');
   expect(calls).toMatchObject({ '2026-12-01': 6, '2026-12-05': 1, '2026-12-07': 0 });
@@ -63,6 +63,12 @@ test("the figures of a business's own profiles are added up, and days that aren'
       { keyword: 'blocked drain', impressions: 30 },
     ],
   });
+
+  // Google counts no further day for weeks.
+  const before = await call('gbp.summary', { siteUid });
+  clock.set('2027-01-02T03:00:00Z');
+  await sync();
+  expect(await call('gbp.summary', { siteUid })).toEqual(before);
 
   upsertSiteLocation(workspace, { siteUid, label: 'Shop', gbpResourceName: 'accounts/9/locations/3' });
   expect(await sync()).toMatchObject({ mode: 'api' });

@@ -32,8 +32,8 @@ const FIGURES: Partial<Record<DailyMetric, string>> = {
 };
 /** Google keeps the figures of so many days. */
 const MOST_DAYS = 540;
-/** By then Google has counted a day. */
-const COUNTED_AFTER_DAYS = 7;
+/** By then Google has counted a day, however late it is. */
+const COUNTED_AFTER_DAYS = 28;
 
 /** What only the owner can set right, so that there is nothing to fetch until then. */
 const IN_THE_WAY: readonly (GoogleProblem | null)[] = [
@@ -68,7 +68,8 @@ export async function syncProfile(
     const each = <Found>(ask: (location: string) => Promise<Found[]>) =>
       Promise.all(locations.map((location) => slots.take(() => ask(location)))).then((found) => found.flat());
     const figures = await each((location) => askDailyFigures(service, location, { first, last }));
-    const { lastDay, terms } = await latestMonth(last, (month) =>
+    const countedTo = lastCountedDay(figures, last);
+    const { lastDay, terms } = await latestMonth(countedTo, (month) =>
       each((location) => askSearchTerms(service, location, month)),
     );
     // Those that aren't among them any more were of a profile that isn't the site's now.
@@ -78,7 +79,7 @@ export async function syncProfile(
     );
     const row = { siteUid, source: SOURCE, provenance: { locations } };
     const metricsStored = upsertMetricObservations(workspace, [
-      ...countedFigures(figures, last).map((figure) => ({ ...row, ...figure })),
+      ...countedFigures(figures, countedTo).map((figure) => ({ ...row, ...figure })),
       ...termTotals([...before, ...terms]).map(([dimensionKey, valueNum]) => ({
         ...row,
         dimensionKey,
@@ -130,9 +131,12 @@ async function locationsOf(service: ServiceContext, site: SiteRow): Promise<stri
 }
 
 /** A day without a value had none, unless Google hasn't counted it yet: then no later day has any value either. */
-function countedFigures(figures: readonly DailyFigure[], last: string) {
+function lastCountedDay(figures: readonly DailyFigure[], last: string): string {
   const withValue = figures.flatMap(({ day, value }) => (value ? day : []));
-  const countedTo = [addDays(last, -COUNTED_AFTER_DAYS), ...withValue].sort().at(-1)!;
+  return [addDays(last, -COUNTED_AFTER_DAYS), ...withValue].sort().at(-1)!;
+}
+
+function countedFigures(figures: readonly DailyFigure[], countedTo: string) {
   const totals = new Map<string, { observedDate: string; metricKey: string; valueNum: number }>();
   for (const { metric, day: observedDate, value } of figures) {
     const metricKey = FIGURES[metric];
@@ -145,7 +149,7 @@ function countedFigures(figures: readonly DailyFigure[], last: string) {
   return [...totals.values()];
 }
 
-/** The terms of the last whole month, or of the one before while Google hasn't counted it yet. */
+/** The terms of the last whole month up to a day, or of the one before while Google hasn't counted it yet. */
 async function latestMonth(last: string, ask: (month: string) => Promise<SearchTerm[]>) {
   let lastDay = addDays(`${addDays(last, 1).slice(0, 7)}-01`, -1);
   let terms = await ask(lastDay.slice(0, 7));

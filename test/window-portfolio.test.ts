@@ -93,11 +93,14 @@ test('the week of twelve sites comes in three pages, and of one group by itself'
     if (count === 5) await next.click();
   }
   expect(await next.isDisabled()).toBe(true);
+  const partly = page.getByText('On this page');
+  expect(await partly.isVisible()).toBe(true);
 
   await page.getByRole('button', { name: 'Own Agency' }).click();
   await page.getByRole('button', { name: 'Copy report' }).click();
   await page.getByText('Copied as Markdown').waitFor();
   expect(await decisions.count()).toBe(2);
+  expect(await partly.isVisible()).toBe(false);
 });
 
 test('a property is picked or typed by keyboard, stored as Google spells it, and asked about when unseen', async () => {

@@ -7,9 +7,9 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
-import { KM_PER_DEGREE_NORTH } from '#shared/flat-map.ts';
 import { requireLocation } from '../sites/require-location.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { areaOf, sizeOf } from './grid-area.ts';
 import { gridLocation } from './grid-location.ts';
 import { rankHistory } from './rank-history.ts';
 import { listRivalRanks } from './rival-ranks.ts';
@@ -38,7 +38,7 @@ export function geoGridSnapshot(
   return {
     siteUid,
     location,
-    availableDates: grids.map(({ date }) => date),
+    availableDates: [...new Set(grids.map(({ date }) => date))],
     availableQueries: queries.sort(),
     selectedDate: grid?.date ?? null,
     selectedQuery: query ?? null,
@@ -48,44 +48,23 @@ export function geoGridSnapshot(
     top3HitCount: hits(3),
     top10HitCount: hits(10),
     totalPins: pins.length,
-    avgRank: averageRank(pins),
-    competitorHistory: rankHistory(workspace, site, grids, (date, { key }) =>
-      rivalRanks.get(`${date} ${key}`),
-    ),
+    avgRank: grid ? averageRank(grid.pins) : null,
+    competitorHistory: grid
+      ? rankHistory(workspace, site, { grids, shown: grid }, (date, { key }) =>
+          rivalRanks.get(`${date} ${key}`),
+        )
+      : [],
   };
 }
 
-/**
- * The size, radius and centre that the points were laid out with, read from the points themselves: the place of business
- * may have moved since, or have got another radius.
- */
+/** As the points were laid out, or else as the next ones will be. */
 function layoutOf(pins: readonly GeoGridPin[], location: SiteLocationRow | null) {
-  const last = Math.max(...pins.map(({ row, col }) => Math.max(row, col)));
-  const gridSize = (pins.length > 0 ? last > 4 : location?.grid_size !== 5) ? (7 as const) : (5 as const);
-  const middle = (gridSize - 1) / 2;
-  const north = lineThrough(pins.map(({ row, lat }) => [row, lat]));
-  const east = lineThrough(pins.map(({ col, lng }) => [col, lng]));
-  if (!north || !east) {
-    return {
-      gridSize,
+  return {
+    gridSize: pins.length > 0 ? sizeOf(pins) : location?.grid_size === 5 ? (5 as const) : (7 as const),
+    ...(areaOf(pins) ?? {
       radiusKm: location?.grid_radius_km ?? 10,
       centerLat: location?.center_lat ?? null,
       centerLng: location?.center_lng ?? null,
-    };
-  }
-  return {
-    gridSize,
-    radiusKm: Number((Math.abs(north.step) * middle * KM_PER_DEGREE_NORTH).toFixed(1)),
-    centerLat: Number((north.start + north.step * middle).toFixed(6)),
-    centerLng: Number((east.start + east.step * middle).toFixed(6)),
+    }),
   };
-}
-
-/** Where a line of evenly spaced points starts and how far apart they are; null when only one of them is known. */
-function lineThrough(points: [place: number, degrees: number][]): { start: number; step: number } | null {
-  const [first, ...others] = points.sort(([a], [b]) => a - b);
-  const last = others.at(-1);
-  if (!first || !last || first[0] === last[0]) return null;
-  const step = (last[1] - first[1]) / (last[0] - first[0]);
-  return { start: first[1] - step * first[0], step };
 }

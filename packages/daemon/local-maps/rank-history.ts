@@ -2,8 +2,8 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { titleTest } from '#gsc-segments/business-names.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
-import { sum } from '#shared/sum.ts';
 import { ownAddresses } from '../sites/own-hosts.ts';
+import { areaOf, isSameArea } from './grid-area.ts';
 import { type RivalRanks, rivalKey } from './rival-ranks.ts';
 import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
 
@@ -12,21 +12,27 @@ type RanksAt = (date: string, pin: StoredPin) => RivalRanks | undefined;
 
 /** With the site itself as many as a chart can show apart. */
 const MOST_RIVALS = 3;
-/** Where only the first three of a point are known, a rival that isn't among them stood there at best. */
-const BEST_UNSEEN_RANK = 4;
+/** So many of a point are always known. A rival that isn't among them stood behind them, or nowhere if they are fewer. */
+const FIRST_KNOWN = 3;
 
-/** The site's average rank from grid to grid, then that of the rivals seen most often among the first three. */
+/**
+ * The site's average rank from grid to grid over the area that is shown, then that of the rivals seen most often among
+ * the first three. In another town, or within another radius, a rank tells of no change.
+ */
 export function rankHistory(
   workspace: WorkspaceStore,
   site: SiteRow,
-  grids: readonly StoredGrid[],
+  { grids, shown }: { grids: readonly StoredGrid[]; shown: StoredGrid },
   ranksAt: RanksAt,
 ): Series[] {
-  if (grids.length === 0) return [];
+  const area = areaOf(shown.pins);
+  const comparable = grids.filter(({ pins }) => isSameArea(areaOf(pins), area));
+  // Of two sizes on one day, the one that was asked for last.
+  const ofDays = [...new Map(comparable.map((grid) => [grid.date, grid])).values()];
   const own: Series = {
     name: site.name,
     isOwnSite: true,
-    points: grids.map(({ date, pins }) => ({
+    points: ofDays.map(({ date, pins }) => ({
       date,
       avgRank: averageRank(pins),
       top3Pins: countAmongFirst(pins, 3),
@@ -39,7 +45,7 @@ export function rankHistory(
   const isOwnName = titleTest(site.name);
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
     isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');
-  const leaders = grids
+  const leaders = ofDays
     .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
     .filter((rival) => !isOwn(rival) && rivalKey(rival));
   const rivals = [...Map.groupBy(leaders, (rival) => rivalKey(rival)!)]
@@ -49,7 +55,7 @@ export function rankHistory(
     own,
     ...rivals.map(([key, sightings]): Series => {
       const { title, domain } = sightings.at(-1)!;
-      const points = grids.flatMap((grid) => pointOf(grid, key, ranksAt) ?? []);
+      const points = ofDays.flatMap((grid) => pointOf(grid, key, ranksAt) ?? []);
       return { name: title ?? domain ?? key, isOwnSite: false, points };
     }),
   ];
@@ -57,19 +63,22 @@ export function rankHistory(
 
 /** Null for a grid that tells nothing of a rival. */
 function pointOf({ date, pins }: StoredGrid, key: string, ranksAt: RanksAt): Series['points'][number] | null {
-  const seen = pins
-    .filter(({ top3Competitors }) => top3Competitors.length > 0)
-    .map((pin) => {
-      const leader = pin.top3Competitors.find((rival) => rivalKey(rival) === key);
-      const all = ranksAt(date, pin);
-      const rank = all ? all.get(key) : leader ? leader.position : BEST_UNSEEN_RANK;
-      return { rank: rank ?? null, isLeader: leader !== undefined, isKnown: all !== undefined };
-    });
-  if (!seen.some(({ isLeader, isKnown }) => isLeader || isKnown)) return null;
-  const ranks = seen.flatMap(({ rank }) => rank ?? []);
+  const placeAmongFirst = ({ top3Competitors }: StoredPin) =>
+    top3Competitors.findIndex((rival) => rivalKey(rival) === key);
+  if (!pins.some((pin) => ranksAt(date, pin) || placeAmongFirst(pin) >= 0)) return null;
+  const rankAt = (pin: StoredPin) => {
+    const all = ranksAt(date, pin);
+    if (all) return all.get(key) ?? null;
+    const place = placeAmongFirst(pin);
+    if (place >= 0) return pin.top3Competitors[place]!.position ?? place + 1;
+    return pin.top3Competitors.length < FIRST_KNOWN ? null : FIRST_KNOWN + 1;
+  };
   return {
     date,
-    avgRank: ranks.length === 0 ? null : sum(ranks) / ranks.length,
-    top3Pins: ranks.filter((rank) => rank <= 3).length,
+    avgRank: averageRank(pins, rankAt),
+    top3Pins: countAmongFirst(
+      pins.map((pin) => ({ rankPos: rankAt(pin) })),
+      3,
+    ),
   };
 }

@@ -66,7 +66,10 @@ function listTyped({ db }: WorkspaceStore, siteUid: string, locationId: string |
   ).map(({ query }) => query);
 }
 
-/** The grids of one search, a day each, oldest first. */
+/**
+ * The grids of one search, oldest first. Two can be checked on one day, of which the one that was asked for last stands
+ * last. That needn't be what was stored last: asked for again, a grid that is there already brings nothing new.
+ */
 export function listStoredGrids(
   workspace: WorkspaceStore,
   siteUid: string,
@@ -90,35 +93,39 @@ export function listStoredGrids(
      ORDER BY observed_date, observation.id`,
     { siteUid, typed: JSON.stringify(typed), locationId, since },
   );
-  return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => {
-    const grid = withLatestLayout(checks);
-    return { date, locationId: grid.at(-1)!.location_id, pins: pinsOf(grid) };
-  });
-}
-
-/** Over the points where the site was found; null when there is none. */
-export function averageRank(pins: readonly GeoGridPin[]): number | null {
-  const ranks = ranksOf(pins);
-  return ranks.length === 0 ? null : sum(ranks) / ranks.length;
-}
-
-/** At how many points the site is among the first so many. */
-export function countAmongFirst(pins: readonly GeoGridPin[], lastRank: number): number {
-  return ranksOf(pins).filter((rank) => rank <= lastRank).length;
-}
-
-function ranksOf(pins: readonly GeoGridPin[]): number[] {
-  return pins.flatMap(({ rankPos }) => rankPos ?? []);
+  const ofDays = Map.groupBy(rows, ({ observed_date: date }) => date);
+  return [...ofDays].flatMap(([date, checks]) =>
+    [...Map.groupBy(checks, ({ target_key: key }) => layoutInKey(key)).values()]
+      .sort((a, b) => lastAsked(a).localeCompare(lastAsked(b)))
+      .map((grid) => ({ date, locationId: grid.at(-1)!.location_id, pins: pinsOf(grid) })),
+  );
 }
 
 /**
- * Two sizes can be checked on one day. The points of the one say nothing of the other, so what was asked for last is
- * shown. That needn't be what was stored last: asked for again, a grid that is there already brings nothing new.
+ * Where a business stands over all points: the site's own, unless another's ranks are given. Where it isn't found, it
+ * stands below all that are. A point without any business, as in the sea, says nothing. Null when it is found nowhere.
  */
-function withLatestLayout(checks: Row[]): Row[] {
-  const latest = checks.reduce((best, check) => (check.asked_at >= best.asked_at ? check : best));
-  const layout = layoutInKey(latest.target_key);
-  return checks.filter(({ target_key }) => layoutInKey(target_key) === layout);
+export function averageRank(
+  pins: readonly StoredPin[],
+  rankAt: (pin: StoredPin) => number | null = ({ rankPos }) => rankPos,
+): number | null {
+  const ranks = pins
+    .filter(({ rankPos, top3Competitors }) => rankPos !== null || top3Competitors.length > 0)
+    .map(rankAt);
+  if (ranks.every((rank) => rank === null)) return null;
+  return sum(ranks.map((rank) => rank ?? LAST_RANK + 1)) / ranks.length;
+}
+
+/** At how many points a business is among the first so many. */
+export function countAmongFirst(pins: readonly Pick<GeoGridPin, 'rankPos'>[], lastRank: number): number {
+  return pins.filter(({ rankPos }) => rankPos !== null && rankPos <= lastRank).length;
+}
+
+function lastAsked(checks: readonly Row[]): string {
+  return checks
+    .map(({ asked_at }) => asked_at)
+    .sort()
+    .at(-1)!;
 }
 
 function pinsOf(checks: Row[]): StoredPin[] {

@@ -17,6 +17,6 @@ export function latestGrid(workspace: WorkspaceStore, siteUid: string, since = '
      ORDER BY observed_date DESC, id DESC LIMIT 1`,
     { siteUid, since },
   );
-  const grid = last && listStoredGrids(workspace, siteUid, last.query, null, last.date)[0];
+  const grid = last && listStoredGrids(workspace, siteUid, last.query, null, last.date).at(-1);
   return grid ? { query: last.query, pins: grid.pins } : null;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { deleteTrackedTarget, upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
+import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { gridPoints } from '../paid/price/grid-points.ts';
 import { geoGridSnapshot } from './geo-grid-snapshot.ts';
@@ -44,8 +45,9 @@ function storeGrid(
 
 test('a grid is told by its own points, also once the business has moved and the search is tracked no more', () => {
   const workspace = workspaceStore();
+  const gsc = temporaryWarehouse();
   const siteUid = siteIn(workspace, { url: 'https://own.example/', name: 'Own' });
-  const empty = geoGridSnapshot({ workspace }, { siteUid });
+  const empty = geoGridSnapshot({ workspace, gsc }, { siteUid });
   expect(empty).toMatchObject({ pins: [], top3HitCount: null, avgRank: null, selectedDate: null });
   expect(empty).toMatchObject({ centerLat: null, radiusKm: 10, competitorHistory: [] });
 
@@ -63,7 +65,7 @@ test('a grid is told by its own points, also once the business has moved and the
   const targets = storeGrid(workspace, siteUid, '2026-11-22', (row, col) => (row === 0 ? col + 2 : null));
   storeGrid(workspace, siteUid, '2026-11-18', () => 1, 'drains');
   const lucky = () =>
-    geoGridSnapshot({ workspace }, { siteUid }).competitorHistory.find(({ name }) => name === 'Lucky')!
+    geoGridSnapshot({ workspace, gsc }, { siteUid }).competitorHistory.find(({ name }) => name === 'Lucky')!
       .points;
   expect(lucky()).toMatchObject([{}, {}, { avgRank: 3.88 }]);
   for (const at of targets.keys()) {
@@ -73,7 +75,7 @@ test('a grid is told by its own points, also once the business has moved and the
   expect(lucky()).toMatchObject([{}, {}, { avgRank: 10.6, top3Pins: 1 }]);
   for (const id of targets) deleteTrackedTarget(workspace, id);
 
-  const latest = geoGridSnapshot({ workspace }, { siteUid });
+  const latest = geoGridSnapshot({ workspace, gsc }, { siteUid });
   expect(latest).toMatchObject({
     selectedQuery: 'plumber',
     availableQueries: ['drains', 'plumber'],
@@ -102,12 +104,15 @@ test('a grid is told by its own points, also once the business has moved and the
   ]);
 
   // Beyond the twentieth place nobody looks.
-  const before = geoGridSnapshot({ workspace }, { siteUid, observedDate: '2026-11-20' });
+  const before = geoGridSnapshot({ workspace, gsc }, { siteUid, observedDate: '2026-11-20' });
   expect(before).toMatchObject({ selectedDate: '2026-11-15', avgRank: null, top3HitCount: 0 });
-  const other = geoGridSnapshot({ workspace }, { siteUid, queryText: 'drains', observedDate: '2026-11-22' });
+  const other = geoGridSnapshot(
+    { workspace, gsc },
+    { siteUid, queryText: 'drains', observedDate: '2026-11-22' },
+  );
   expect(other).toMatchObject({ selectedDate: '2026-11-18', avgRank: 1, top3HitCount: 25 });
   const stranger = upsertSiteLocation(workspace, { siteUid: siteIn(workspace), label: 'Elsewhere' });
-  expect(() => geoGridSnapshot({ workspace }, { siteUid, locationId: stranger.id })).toThrow(
+  expect(() => geoGridSnapshot({ workspace, gsc }, { siteUid, locationId: stranger.id })).toThrow(
     'not on this site',
   );
 });
@@ -138,11 +143,12 @@ function checkGrid(
 
 test('who is missing at a point stands below all others there, and in the sea nobody is missing', () => {
   const workspace = workspaceStore();
+  const gsc = temporaryWarehouse();
   const siteUid = siteIn(workspace, { url: 'https://own.example/', name: 'Own' });
   const area = { lat: -32, radiusKm: 10 };
   const check = (day: string, at: Parameters<typeof checkGrid>[4]) => {
     checkGrid(workspace, siteUid, day, area, at);
-    const { avgRank, competitorHistory } = geoGridSnapshot({ workspace }, { siteUid });
+    const { avgRank, competitorHistory } = geoGridSnapshot({ workspace, gsc }, { siteUid });
     return [avgRank, competitorHistory.find(({ name }) => name === 'Acme')?.points.at(-1)?.avgRank];
   };
   const everywhere = [ACME];
@@ -161,11 +167,12 @@ test('who is missing at a point stands below all others there, and in the sea no
 
 test('the chart joins the grids of one area, also when two towns are checked on the same day', () => {
   const workspace = workspaceStore();
+  const gsc = temporaryWarehouse();
   const siteUid = siteIn(workspace, { url: 'https://own.example/', name: 'Own' });
   const check = (day: string, area: Parameters<typeof checkGrid>[3], rankPos: number) =>
     checkGrid(workspace, siteUid, day, area, () => ({ rankPos, others: [ACME] }));
   const shownOn = (observedDate: string) =>
-    geoGridSnapshot({ workspace }, { siteUid, observedDate }).competitorHistory[0]!.points.map(
+    geoGridSnapshot({ workspace, gsc }, { siteUid, observedDate }).competitorHistory[0]!.points.map(
       ({ date, avgRank }) => `${date.slice(8)}: ${avgRank}`,
     );
   const town = { lat: -32, radiusKm: 10 };

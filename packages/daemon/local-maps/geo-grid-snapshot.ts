@@ -3,12 +3,12 @@ import {
   listSiteLocations,
   type SiteLocationRow,
 } from '#engine/storage/workspace/site-locations.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { requireLocation } from '../sites/require-location.ts';
 import { requireSite } from '../sites/require-site.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { areaOf, sizeOf } from './grid-area.ts';
 import { gridLocation } from './grid-location.ts';
 import { rankHistory } from './rank-history.ts';
@@ -17,9 +17,10 @@ import { averageRank, countAmongFirst, listGridQueries, listStoredGrids } from '
 
 /** A stored map grid: the latest one, unless a search or a day is named. */
 export function geoGridSnapshot(
-  { workspace }: { workspace: WorkspaceStore },
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   { siteUid, queryText, locationId, observedDate }: DaemonInput<'geoGrid.snapshot'>,
 ): GeoGridSnapshot {
+  const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
   const asked = locationId ? requireLocation(workspace, siteUid, locationId) : null;
   const queries = listGridQueries(workspace, siteUid, asked?.id ?? null);
@@ -50,9 +51,7 @@ export function geoGridSnapshot(
     totalPins: pins.length,
     avgRank: grid ? averageRank(grid.pins) : null,
     competitorHistory: grid
-      ? rankHistory(workspace, site, { grids, shown: grid }, (date, { key }) =>
-          rivalRanks.get(`${date} ${key}`),
-        )
+      ? rankHistory(stores, site, { grids, shown: grid }, (date, { key }) => rivalRanks.get(`${date} ${key}`))
       : [],
   };
 }

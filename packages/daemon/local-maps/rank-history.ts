@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { titleTest } from '#gsc-segments/business-names.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { ownAddresses } from '../sites/own-hosts.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { areaOf, isSameArea } from './grid-area.ts';
 import { type RivalRanks, rivalKey } from './rival-ranks.ts';
 import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
@@ -20,7 +20,7 @@ const FIRST_KNOWN = 3;
  * the first three. In another town, or within another radius, a rank tells of no change.
  */
 export function rankHistory(
-  workspace: WorkspaceStore,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   { grids, shown }: { grids: readonly StoredGrid[]; shown: StoredGrid },
   ranksAt: RanksAt,
@@ -41,7 +41,7 @@ export function rankHistory(
   const ownListings = new Set(
     grids.flatMap(({ pins }) => pins.flatMap(({ matchedCid }) => matchedCid ?? [])),
   );
-  const isOwnAddress = ownAddresses(workspace, site);
+  const isOwnAddress = ownAddresses(stores, site);
   const isOwnName = titleTest(site.name);
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
     isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');

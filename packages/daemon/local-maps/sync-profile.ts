@@ -119,7 +119,7 @@ async function locationsOf(service: ServiceContext, site: SiteRow): Promise<stri
   const managed = await listProfileLocations(service);
   const placeIds = places.flatMap(({ gbp_place_id: id }) => id || []);
   const ofPlaces = managed.filter(({ placeId }) => placeId !== null && placeIds.includes(placeId));
-  const isOwn = ownAddresses(service.stores.workspace, site);
+  const isOwn = ownAddresses(service.stores, site);
   const found = ofPlaces.length > 0 ? ofPlaces : managed.filter(({ websiteUri }) => isOwn(websiteUri));
   if (found.length > 0) return found.map(({ name }) => name);
   throw new AppError(

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
-import { ownAddresses } from './own-hosts.ts';
+import { ownAddresses, presentAddresses } from './own-hosts.ts';
 
 const SITES = {
   fern: { url: 'https://www.fern.example/' },
@@ -12,6 +14,19 @@ const SITES = {
   patch: { domain: 'patch.example', url: 'https://garden.example/patch/' },
   nowhere: { domain: 'nowhere.example', url: '' },
   social: { domain: 'social.example', url: 'https://www.network.example/social' },
+  moved: { url: 'https://moved.example' },
+  branch: { url: 'https://perth.chain.example' },
+};
+const PROPERTIES: Partial<Record<string, string[]>> = {
+  moved: [
+    'sc-domain:old.example',
+    // Chosen by mistake, it is another client's.
+    'https://www.garden.example/',
+    // On everybody's host.
+    'https://builder.example/view/moved/',
+    'https://moved.example/',
+  ],
+  branch: ['sc-domain:chain.example', 'https://perth.chain.example/'],
 };
 
 test.each([
@@ -27,11 +42,30 @@ test.each([
   ['garden.example', ['garden', 'patch']],
   ['https://network.example/others', []],
   ['https://network.example/social/about', ['social']],
+  ['https://www.old.example/prices', ['moved']],
+  ['shop.old.example', ['moved']],
+  ['https://notold.example/', []],
+  ['https://builder.example/view/moved/', []],
+  ['https://sydney.chain.example/', []],
+  ['https://perth.chain.example/', ['branch']],
   ['', []],
 ])('"%s" is the address of %j', (address, owners) => {
   const workspace = workspaceStore();
   const uids = Object.entries(SITES).map(([slug, site]) => siteIn(workspace, { slug, ...site }));
+  const gsc = temporaryWarehouse();
   const sites = uids.map((siteUid) => getSite(workspace, siteUid)!);
-  const found = sites.filter((site) => ownAddresses(workspace, site)(address));
+  for (const { slug, site_uid: siteUid } of sites) {
+    for (const property of PROPERTIES[slug] ?? []) activateSource(gsc, siteUid, property);
+  }
+  const found = sites.filter((site) => ownAddresses({ gsc, workspace }, site)(address));
   expect(found.map(({ slug }) => slug)).toEqual(owners);
+});
+
+test('who may only look at a site now is not sent to the domain that it left', () => {
+  const workspace = workspaceStore();
+  const gsc = temporaryWarehouse();
+  const site = getSite(workspace, siteIn(workspace, { url: 'https://moved.example' }))!;
+  activateSource(gsc, site.site_uid, 'sc-domain:old.example');
+  const isOwn = [ownAddresses({ gsc, workspace }, site), presentAddresses(workspace, site)];
+  expect(isOwn.map((test) => test('https://old.example/'))).toEqual([true, false]);
 });

@@ -1,9 +1,13 @@
 import { all } from '#engine/storage/query.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { listSources } from '#engine/storage/warehouse/sources.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import { bareHost } from '#shared/google-properties.ts';
 import { remembered } from '#shared/remembered.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 type Addressed = Pick<SiteRow, 'site_uid' | 'domain' | 'url'>;
 
@@ -31,13 +35,41 @@ export function sitesWithin(
   });
 }
 
-/** Tells which pages and hosts are a site's own, wherever they were found. */
-export function ownAddresses(
+/** Tells which pages and hosts are at a site's present address. */
+export function presentAddresses(
   workspace: WorkspaceStore,
   site: Addressed,
 ): (address: string | null | undefined) => boolean {
   const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url)]);
   return (address) => sitesAt(address ?? '').includes(site.site_uid);
+}
+
+/**
+ * Tells which pages and hosts are a site's own, wherever they were found. After a move, searches and listings show its
+ * earlier domain for months. That is its own as well, unless another site is there now.
+ */
+export function ownAddresses(
+  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: Addressed,
+): (address: string | null | undefined) => boolean {
+  const isPresent = presentAddresses(workspace, site);
+  const earlier = earlierDomains(gsc, site);
+  if (earlier.length === 0) return isPresent;
+  const sitesAt = sitesWithin(workspace, earlier);
+  const wasThere = (address: string) =>
+    domainsAbove(normalizeDomain(address)).some((host) => earlier.includes(host)) &&
+    sitesAt(address).length === 0;
+  return (address) => isPresent(address) || wasThere(address ?? '');
+}
+
+/** Those of its Search Console properties. Who has only a folder shares the rest with others, as who is below a domain does. */
+function earlierDomains(gsc: GscStore, { site_uid: siteUid, domain, url }: Addressed): string[] {
+  const around = [domain, normalizeDomain(url)].flatMap(domainsAbove);
+  return listSources(gsc, siteUid).flatMap(({ property }) => {
+    const host = bareHost(property ?? '');
+    const isFolder = /^https?:\/\/[^/]+\/./i.test(property ?? '');
+    return host === '' || isFolder || around.includes(host) ? [] : host;
+  });
 }
 
 /** The few that may have an address there. To read all of hundreds of sites for each of them would take seconds. */

@@ -5,15 +5,15 @@ import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { assessAnswer } from './assess-answer.ts';
 
 test.each([
-  ['Ask O’Brien and Sohne.', ['https://www.obrien.example/a?b'], true, true],
-  ['Ask O’Brien & So\u0308hne.', [], true, false],
-  ['See obrien.example for prices.', ['https://book.obrien.example/'], true, true],
-  ['Ask O’Brien, example given.', null, false, null],
-  ['Ask O’Briens or Söhne of Perth.', null, false, null],
-  ['Call +61 3 5550 0142.', [], true, false],
-  ['Text 0400 111 222.', [], true, false],
-  [' ', ['https://obrien.example/'], null, null],
-])('in "%s", citing %j, the business is mentioned: %s, cited: %s', (text, citations, mentioned, cited) => {
+  ['Ask O’Brien and Sohne.', true],
+  ['Ask O’Brien & So\u0308hne.', true],
+  ['See obrien.example for prices.', true],
+  ['Ask O’Brien, example given.', false],
+  ['Ask O’Briens or Söhne of Perth.', false],
+  ['Call +61 3 5550 0142.', true],
+  ['Text 0400 111 222.', true],
+  [' ', null],
+])('in "%s" the business is mentioned: %s', (text, mentioned) => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace, { name: "O'Brien & Söhne Pty Ltd", url: 'https://obrien.example' });
   upsertVerifiedFact(workspace, {
@@ -24,9 +24,11 @@ test.each([
       sourceKind: 'owner_confirmed',
     },
   });
-  const answer = { text, citations, named: ['Rival'] };
+  const answer = { text, cited: true, named: ['Rival'] };
   expect(assessAnswer(workspace, getSite(workspace, siteUid)!, answer)).toMatchObject({
-    ...{ mentioned, cited },
+    mentioned,
+    // An empty answer cites nobody.
+    cited: mentioned === null ? null : true,
     competitors: ['Rival'],
   });
 });

@@ -3,12 +3,11 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { namedIn, nameFinder } from '#gsc-segments/business-names.ts';
 import { businessOf } from '../directories/business.ts';
 import { hasPhoneNumber } from '../directories/phone-numbers.ts';
-import { ownAddresses } from '../sites/own-hosts.ts';
 
 export interface Answer {
   text: string;
-  /** The addresses that it cites; null when nobody knows them. */
-  citations: readonly string[] | null;
+  /** Whether one of its sources is the site's own; null when nobody knows them. */
+  cited: boolean | null;
   /** The businesses that it names, as far as somebody has listed them. */
   named: readonly string[];
 }
@@ -27,7 +26,7 @@ export interface AssessedAnswer {
 export function assessAnswer(
   workspace: WorkspaceStore,
   site: SiteRow,
-  { text, citations, named }: Answer,
+  { text, cited, named }: Answer,
 ): AssessedAnswer {
   const { name, domain } = site;
   const { phones } = businessOf(workspace, site);
@@ -41,7 +40,7 @@ export function assessAnswer(
   ];
   return {
     mentioned: signs.length > 0 || competitors.length < named.length,
-    cited: citations?.some(ownAddresses(workspace, site)) ?? null,
+    cited,
     matchedEntities: signs,
     competitors,
   };

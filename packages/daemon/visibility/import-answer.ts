@@ -8,6 +8,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { Stored } from '../service-context.ts';
+import { ownAddresses } from '../sites/own-hosts.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assessAnswer } from './assess-answer.ts';
 import { sampleOf } from './sample-of.ts';
@@ -34,7 +35,7 @@ export async function importAnswer(
     ...assessAnswer(workspace, site, {
       text: answer,
       // Nobody has to list the addresses, so without any it isn't known what the answer cites.
-      citations: citations.length > 0 ? citations : null,
+      cited: citations.length > 0 ? citations.some(ownAddresses(stores, site)) : null,
       named: neighboursIn(workspace, site.site_uid, answer),
     }),
     prompt,

@@ -31,7 +31,7 @@ export const judgeAnswersAgain: DueTask = {
         // Then only the list of names had the business, which was taken out of it before it was stored.
         const isListed = answer.mentioned === 1 && foundBy.length === 0;
         const named = isListed ? [...others, site.name] : others;
-        saveMentions(workspace, answer.id, assessAnswer(workspace, site, { text, named, citations: null }));
+        saveMentions(workspace, answer.id, assessAnswer(workspace, site, { text, named, cited: null }));
       }
     }
     return {};

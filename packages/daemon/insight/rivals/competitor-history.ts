@@ -1,7 +1,6 @@
 import { all } from '#engine/storage/query.ts';
 import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import {
   type CompetitorHistory,
@@ -35,9 +34,10 @@ export type PageChecks = Omit<CompetitorPage, 'rankings' | 'omittedRankings'> & 
 };
 
 /** What changed on rivals' pages between the last two visits that worked, and where those pages stood in searches. */
-export function competitorHistory({ workspace }: TaskStores, siteUid: string): CompetitorHistory {
+export function competitorHistory(stores: TaskStores, siteUid: string): CompetitorHistory {
+  const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
-  const pages = listPageChecks(workspace, site);
+  const pages = listPageChecks(stores, site);
   const { searches, isLimited } = savedShortlists(workspace, siteUid);
   return {
     siteUid,
@@ -59,14 +59,14 @@ export function competitorHistory({ workspace }: TaskStores, siteUid: string): C
  * Every page of a rival that was ever visited: those of the latest day first, and of one day those that changed. Other
  * reports count places in this order.
  */
-export function listPageChecks(workspace: WorkspaceStore, site: SiteRow): PageChecks[] {
+export function listPageChecks(stores: TaskStores, site: SiteRow): PageChecks[] {
   const visits = all<PageContentHashRow>(
-    workspace.db,
+    stores.workspace.db,
     `SELECT * FROM page_content_hashes WHERE site_uid = :siteUid AND subject = 'competitor'
      ORDER BY observed_at DESC, page_url`,
     { siteUid: site.site_uid },
   );
-  const isOwn = ownAddresses(workspace, site);
+  const isOwn = ownAddresses(stores, site);
   // A subdomain of the site can have been taken for a rival.
   const ofRivals = visits.filter(({ page_url }) => !isOwn(page_url));
   return [...Map.groupBy(ofRivals, ({ page_url }) => page_url).values()]

@@ -31,11 +31,12 @@ export interface RivalMonitorRequest {
 
 /** What changed for each competing domain between its two latest checks of a kind. */
 export function rivalMonitor(
-  { workspace }: TaskStores,
+  stores: TaskStores,
   { siteUid, batches, now }: RivalMonitorRequest,
 ): RivalMonitor {
+  const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
-  const pages = listPageChecks(workspace, site);
+  const pages = listPageChecks(stores, site);
   const shortlists = savedShortlists(workspace, siteUid);
   const citations = savedCitations(workspace, siteUid, batches);
   const named = new Set([
@@ -44,7 +45,7 @@ export function rivalMonitor(
       [...current.results, ...(previous?.results ?? [])].map(({ domain }) => domain),
     ),
   ]);
-  const isOwn = ownAddresses(workspace, site);
+  const isOwn = ownAddresses(stores, site);
   const domains = [...named].filter((domain) => !isOwn(domain));
   const rivals = domains.map((domain) =>
     rivalOf(

@@ -9,8 +9,9 @@ import { keyOfResult, pageKey, type ShortlistResult, savedShortlists } from './s
 const MOST_PAGES = 25;
 
 /** The pages that stand beside a site in its latest searches, those in most of them first. */
-export function rivalPages({ workspace }: TaskStores, siteUid: string): string[] {
-  const isOwn = ownAddresses(workspace, requireSite(workspace, { siteUid }));
+export function rivalPages(stores: TaskStores, siteUid: string): string[] {
+  const { workspace } = stores;
+  const isOwn = ownAddresses(stores, requireSite(workspace, { siteUid }));
   // Under the address of earlier visits, so that there is something to compare with.
   const addresses = new Map(
     listLatestPageContentHashes(workspace, siteUid, 'competitor').map(({ page_url }) => [

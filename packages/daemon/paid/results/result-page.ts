@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import type { Stored } from '../../service-context.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import type { BoughtResult } from './store-results.ts';
 
@@ -53,10 +53,10 @@ export function instantIn({ datetime }: { datetime?: string | null | undefined }
 
 /** Tells which results and links lead to a site. It may have got another domain since they were asked for. */
 export function linksTo(
-  workspace: WorkspaceStore,
+  { stores }: Stored,
   { site, context }: BoughtResult<{ targetDomain: string | null }>,
 ): (link: z.infer<typeof linkForm>) => boolean {
-  const isOwn = ownAddresses(workspace, site);
+  const isOwn = ownAddresses(stores, site);
   return ({ domain, url }) => isOwn(url || domain) || normalizeDomain(domain || url) === context.targetDomain;
 }
 

@@ -3,6 +3,7 @@ import { get } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { Stored } from '../../service-context.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
 import { boughtBatchSchema } from '../../visibility/bought-batches.ts';
 import { instantIn } from './result-page.ts';
@@ -37,7 +38,8 @@ export async function storeAnswer(
   const markdown = answer?.markdown ?? '';
   const citations = answer?.sources ? answer.sources.flatMap(({ url }) => url ?? []) : null;
   const named = (answer?.brand_entities ?? []).flatMap(({ title }) => title ?? []);
-  const assessed = assessAnswer(workspace, site, { text: markdown, citations, named });
+  const cited = citations?.some(ownAddresses(stores, site)) ?? null;
+  const assessed = assessAnswer(workspace, site, { text: markdown, cited, named });
   const answerBlobSha256 = markdown === '' ? null : await saveEvidence(layout, markdown);
   const id = `vis_${entry.intent_id}_${entry.entry_index}`;
   if (get(workspace.db, 'SELECT 1 FROM visibility_observations WHERE id = :id', { id })) return 0;

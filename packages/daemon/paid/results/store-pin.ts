@@ -19,7 +19,7 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   // Advertisements have a place of their own.
   const found = items.filter(({ type }) => type === 'maps_search');
   const { workspace } = stores;
-  const own = ownListing(found, bought, linksTo(workspace, bought));
+  const own = ownListing(found, bought, linksTo({ stores }, bought));
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);

@@ -15,7 +15,7 @@ export function storeSearch({ stores }: Stored, bought: BoughtResult<SearchConte
   const { keyword, targetId, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
   const found = items.filter(({ type }) => RANKED.includes(type));
-  const isOwn = linksTo(stores.workspace, bought);
+  const isOwn = linksTo({ stores }, bought);
   const own = found.find(isOwn);
   const target = targetId === null ? null : getTrackedTarget(stores.workspace, targetId);
   return observeOnce({ stores }, bought, {

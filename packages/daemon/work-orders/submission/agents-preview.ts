@@ -1,7 +1,7 @@
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { ownAddresses } from '../../sites/own-hosts.ts';
+import { presentAddresses } from '../../sites/own-hosts.ts';
 import { requireOrder } from '../require-order.ts';
 
 /** Whoever is asked for a page learns its whole address, into which an agent can write what it likes. */
@@ -11,7 +11,7 @@ export function assertPreviewOnSite(
 ): void {
   if (skipCanary || !canaryUrl?.trim()) return;
   const { site } = requireOrder(workspace, id);
-  if (ownAddresses(workspace, site)(URL.parse(canaryUrl)?.href)) return;
+  if (presentAddresses(workspace, site)(URL.parse(canaryUrl)?.href)) return;
   throw new AppError(
     'invalid_input',
     `For an agent, a preview is looked at only on ${site.domain} or below it.`,

@@ -19,7 +19,7 @@ import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
-import { ownAddresses } from '../../sites/own-hosts.ts';
+import { presentAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
@@ -106,7 +106,7 @@ async function examine(
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
-  const mayAsk = agent === null ? undefined : ownAddresses(workspace, site);
+  const mayAsk = agent === null ? undefined : presentAddresses(workspace, site);
   const preview = canaryUrl && {
     url: canaryUrl,
     siteUrl: site.url,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -50,6 +51,30 @@ test('the figures of an exported file are stored once, and what it lacks stays u
     { siteUid, observedDate: '2026-11-20', kind: 'maps_pin', queryText: 'plumber', ownReviews: 0 },
   ]);
   expect(await call('gbp.summary', { siteUid })).toMatchObject({ reviewsCount: 0, avgRating: null });
+});
+
+test('the search terms of the last 28 days are those of the last file, however often such files are imported', async () => {
+  const { call, siteUid } = await worldWithSite();
+  const lastDays = (last: string, terms: string[]) => {
+    const days = Array.from({ length: 28 }, (_, at) => `${addDays(last, -at)},1,,`);
+    return call('gbp.importCsv', {
+      siteUid,
+      csvText: ['Date,Calls,Search term,Impressions', ...days, ...terms.map((term) => `,,${term}`)].join(
+        '\n',
+      ),
+    });
+  };
+  const shown = async () =>
+    (await call('gbp.summary', { siteUid })).topKeywords.map((term) => `${term.keyword} ${term.impressions}`);
+  for (const day of ['2026-11-01', '2026-11-08', '2026-11-15']) {
+    await lastDays(day, ['plumber,100', 'drains,<15']);
+  }
+  expect(await shown()).toEqual(['plumber 100']);
+  await lastDays('2026-11-22', ['hot water,40', 'plumber,90']);
+  expect(await shown()).toEqual(['plumber 90', 'hot water 40']);
+  // A file without terms says nothing of them.
+  await lastDays('2026-11-23', []);
+  expect(await shown()).toEqual(['plumber 90', 'hot water 40']);
 });
 
 test.each([

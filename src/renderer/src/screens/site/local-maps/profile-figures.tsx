@@ -75,6 +75,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
             mono
             rows={4}
             label="Paste GBP Performance CSV export"
+            hint="Imported figures cannot be removed later, only replaced by another import for the same days."
             placeholder="Date,Calls,Directions,Website clicks,Search term,Impressions"
             value={csvText}
             onChange={setCsvText}

@@ -1,3 +1,4 @@
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { titleTest } from '#gsc-segments/business-names.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
@@ -42,9 +43,10 @@ export function rankHistory(
     grids.flatMap(({ pins }) => pins.flatMap(({ matchedCid }) => matchedCid ?? [])),
   );
   const isOwnAddress = ownAddresses(stores, site);
-  const isOwnName = titleTest(site.name);
+  const places = listSiteLocations(stores.workspace, site.site_uid, true);
+  const nameTests = [site.name, ...places.map(({ label }) => label)].map(titleTest);
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
-    isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');
+    isOwnAddress(domain) || (cid && ownListings.has(cid)) || nameTests.some((isName) => isName(title ?? ''));
   const leaders = ofDays
     .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
     .filter((rival) => !isOwn(rival) && rivalKey(rival));

@@ -111,14 +111,18 @@ test('a map grid is one, though midnight passes meanwhile or some of its points 
   expect(await grid(5)).toEqual({ selectedDate: '2026-12-09', totalPins: 25 });
 });
 
-test('the business is found by its name where its listing leads to no page of its own', async () => {
-  const { world, provider, siteUid } = await worldWithSite();
-  await world.call('locations.upsert', { siteUid, label: 'Depot', centerLat: -38.15, centerLng: 144.3 });
-  const own = { ...listing(2, 'Tidewell Pty Ltd'), domain: 'www.facebook.com' };
-  provider.pages.set('plumber', [listing(1, 'Tidewell Dental'), own]);
-  const { result } = await world.call('geoGrid.run', { siteUid, queryText: 'plumber', mode: 'live' });
-  await world.call('paid.confirm', { previewId: result!.preview!.previewId });
-  const { avgRank, competitorHistory } = await world.call('geoGrid.snapshot', { siteUid });
-  expect(avgRank).toBe(2);
-  expect(competitorHistory.map(({ name }) => name)).toEqual(['Tidewell', 'Tidewell Dental']);
-});
+test.each(['Tidewell Pty Ltd', 'Bayside Drains'])(
+  'the business is found as "%s" where its listing leads to no page of its own',
+  async (title) => {
+    const { world, provider, siteUid } = await worldWithSite();
+    const place = { siteUid, label: 'Bayside Drains', centerLat: -38.15, centerLng: 144.3 };
+    await world.call('locations.upsert', place);
+    const own = { ...listing(2, title), domain: 'www.facebook.com' };
+    provider.pages.set('plumber', [listing(1, 'Tidewell Dental'), own]);
+    const { result } = await world.call('geoGrid.run', { siteUid, queryText: 'plumber', mode: 'live' });
+    await world.call('paid.confirm', { previewId: result!.preview!.previewId });
+    const { avgRank, competitorHistory } = await world.call('geoGrid.snapshot', { siteUid });
+    expect(avgRank).toBe(2);
+    expect(competitorHistory.map(({ name }) => name)).toEqual(['Tidewell', 'Tidewell Dental']);
+  },
+);

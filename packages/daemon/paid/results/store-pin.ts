@@ -19,10 +19,11 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   // Advertisements have a place of their own.
   const found = items.filter(({ type }) => type === 'maps_search');
   const { workspace } = stores;
-  const own = ownListing(found, bought, linksTo({ stores }, bought));
+  const location = locationId === null ? null : getSiteLocation(workspace, locationId);
+  const names = [context.targetName ?? bought.site.name, ...(location ? [location.label] : [])];
+  const own = ownListing(found, context, linksTo({ stores }, bought), names);
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
-  const location = locationId === null ? null : getSiteLocation(workspace, locationId);
   const target = upsertTrackedTarget(workspace, {
     siteUid,
     targetKey: pinKey(siteUid, keyword, context),
@@ -70,15 +71,16 @@ function rivalRanks(others: readonly ResultItem[]): RivalRanks {
 /** The business's own listing, told by the surest sign that is known: several businesses can share a web site. */
 function ownListing(
   items: readonly ResultItem[],
-  { site, context: { targetCid, targetPlaceId, targetName } }: BoughtResult<PinContext>,
+  { targetCid, targetPlaceId }: PinContext,
   isOwn: ReturnType<typeof linksTo>,
+  names: readonly string[],
 ): ResultItem | undefined {
-  const isOwnName = titleTest(targetName ?? site.name);
+  const nameTests = names.map(titleTest);
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
     // Many a listing leads to no web site, or to a page on Facebook.
-    items.find(({ title }) => isOwnName(title ?? ''))
+    items.find(({ title }) => nameTests.some((isName) => isName(title ?? '')))
   );
 }

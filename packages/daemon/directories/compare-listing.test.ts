@@ -64,12 +64,37 @@ const NAME = 'OBrien and Sons Plumbing';
 const data = (fields: object) =>
   `<script type="application/ld+json">${JSON.stringify({ '@graph': [{ name: NAME, ...fields }] })}</script>`;
 const OTHERS = `<p>${'Other plumbers near you. '.repeat(50)}</p><p>Rival 03 5550 9999, 1 Low St</p>`;
+/** As who works at his customers' homes is listed, with others below. */
+const SUBURB = `<p>Belmont VIC 3216, 03 5550 0142</p><p>Near you: Constructor Bros, 1 Low St, Corio</p>`;
+const marked = (name: string, fields: Record<string, string>) =>
+  `<li itemscope><b itemprop="name">${name}</b><p itemprop="address" itemscope>${Object.entries(fields)
+    .map(([field, text]) => `<i itemprop="${field}">${text}</i>`)
+    .join(' ')}</p></li>`;
 test.each<[what: string, html: string, matches: boolean | null]>([
   ['phone and address are right', `<h1>${NAME}</h1><p>(03) 5550 0142, 12 High St</p>`, true],
   ['the number is behind a button', `<h1>${NAME}</h1><a href="tel:+61355500142">Call</a>${OTHERS}`, true],
   ['the phone number is an old one', `<h1>${NAME}</h1><p>03 5550 7777, 12 High St Belmont</p>`, false],
   ['the address is an old one', `${data({ address: { streetAddress: '9 Low Rd' } })}<p>03 5550 0142`, false],
   ['only data tells the number', data({ telephone: '+61 3 5550 0142' }) + OTHERS, true],
+  [
+    'a review has a number and "way"',
+    `<h1>${NAME}</h1>03 5550 0142 12 Reviews St Kilda 5 stars all the way`,
+    true,
+  ],
+  ['only the suburb is told', data({ address: { addressLocality: 'Belmont' } }) + SUBURB, true],
+  [
+    'only the suburb is marked',
+    marked(NAME, { addressLocality: 'Belmont' }) + marked('Rival', { streetAddress: '1 Low St' }) + SUBURB,
+    true,
+  ],
+  ['a marked address is an old one', `${marked(NAME, { streetAddress: '9 low rd' })}03 5550 0142`, false],
+  ['an old address stands without its state', `<h1>${NAME}</h1>03 5550 0142, 14 Isle of Wight road`, false],
+  ['an old address is in small letters', `<h1>${NAME}</h1>03 5550 0142, 9 low rd, Geelong VIC 3220`, false],
+  [
+    'the data leaves the address out',
+    `${data({ telephone: '03 5550 0142' })}<h1>${NAME}</h1>9 Low Rd`,
+    false,
+  ],
   ['the name is another', '<h1>Geelong Gas</h1><p>03 5550 0142</p>', false],
   ['only others have numbers', `<h1>${NAME}</h1>${OTHERS}`, null],
   ['scripts have yet to fill the page', '<title>Loading</title><script src="/app.js"></script>', null],

@@ -26,19 +26,25 @@ export function compareListing(html: string, address: string, business: Business
   const { data, numbers } = readData(html);
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
   const isOwn = nameFinder(business.names);
-  const own = [
-    ...data.filter(({ name }) => isOwn(name)).map(({ text }) => text),
-    ...nearNames(text, business),
-  ].join('\n');
+  const told = data.filter(({ name }) => isOwn(name));
+  const near = nearNames(text, business).join('\n');
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
-  if (own === '' && ![title, h1].some((head) => head && isOwn(head))) {
+  if (told.length === 0 && near === '' && ![title, h1].some((head) => head && isOwn(head))) {
     return hasPhone || hasStreet
       ? { matches: false, notes: 'It has another name.' }
       : unknown('The page does not show the business.');
   }
-  const otherPhone = !hasPhone && phones.length > 0 ? phoneNumbersIn(own)[0] : undefined;
-  const otherStreet = !hasStreet && addresses.length > 0 && hasAnyAddress(own);
+  // The text near the name can be a review or a neighbour's listing, so it counts only for what the data leaves open.
+  const toldIn = (field: 'telephone' | 'address') =>
+    told
+      .map((each) => each[field])
+      .join('\n')
+      .trim();
+  const otherPhone =
+    !hasPhone && phones.length > 0 ? phoneNumbersIn(toldIn('telephone') || near)[0] : undefined;
+  const otherStreet =
+    !hasStreet && addresses.length > 0 && hasAnyAddress(toldIn('address').toUpperCase() || near);
   if (otherPhone || otherStreet) {
     const notes = [
       otherPhone && `It has another phone number: ${otherPhone}.`,
@@ -65,32 +71,61 @@ function nearNames(text: string, business: Business): string[] {
   return pieces;
 }
 
+/** What the page tells search engines of a business. Empty is what it leaves out. */
 interface DataOfThing {
   name: string;
-  /** Its phone number and address, with the names of their fields. */
-  text: string;
+  telephone: string;
+  /** With the suburb alone, the business has no address for visitors. */
+  address: string;
 }
+
+/** The fields of data that stands among the text, by their attribute "itemprop". */
+const MARKED = new Map<string | undefined, keyof DataOfThing>([
+  ['name', 'name'],
+  ['telephone', 'telephone'],
+  ['address', 'address'],
+  ['streetAddress', 'address'],
+  ['addressLocality', 'address'],
+  ['postalCode', 'address'],
+]);
+/** Other things with an "itemprop" are parts of the business, as its address and its reviews are. */
+const NEXT_THING = /^(?:itemListElement|item)?$/;
 
 /** What the page tells search engines of each business, and the numbers behind its buttons. */
 function readData(html: string): { data: DataOfThing[]; numbers: string[] } {
   const scripts: string[] = [];
   const numbers: string[] = [];
+  const marked: DataOfThing[] = [];
   let isData = false;
+  /** Where the text goes, until its element ends. */
+  let open: { tag: string; field: keyof DataOfThing } | null = null;
   const closed = (tag: string) => {
     if (tag === 'script') isData = false;
+    if (tag === open?.tag) open = null;
   };
   const parser = new TagParser(html, closed, {
-    onopentag(tag, { href, type }) {
-      if (tag === 'a' && href && /^tel:/i.test(href)) numbers.push(href.slice(4).replaceAll('%20', ' '));
+    onopentag(tag, { href = '', type, itemscope, itemprop, content }) {
+      const number = tag === 'a' && /^tel:/i.test(href) ? href.slice(4).replaceAll('%20', ' ') : '';
+      if (number) numbers.push(number);
       isData = tag === 'script' && type?.trim().toLowerCase() === 'application/ld+json';
       if (isData) scripts.push('');
+      if (itemscope !== undefined && NEXT_THING.test(itemprop ?? '')) {
+        marked.push({ name: '', telephone: '', address: '' });
+      }
+      const thing = marked.at(-1);
+      const field = MARKED.get(itemprop);
+      // Who wrote a review has a name too.
+      if (!thing || !field || (field === 'name' && thing.name.trim() !== '')) return;
+      thing[field] += ` ${content ?? number}`;
+      if (content === undefined && itemscope === undefined) open = { tag, field };
     },
     ontext(text) {
       if (isData) scripts.push(scripts.pop() + text);
+      if (open) marked.at(-1)![open.field] += text;
     },
   });
   parser.end(html);
-  return { data: scripts.flatMap(thingsIn), numbers };
+  return { data: [...scripts.flatMap(thingsIn), ...marked], numbers };
 }
 
 function thingsIn(json: string): DataOfThing[] {
@@ -99,7 +134,11 @@ function thingsIn(json: string): DataOfThing[] {
     JSON.parse(json, (_key, value) => {
       if (typeof value?.name === 'string' && (value.telephone || value.address)) {
         const { name, telephone, address } = value;
-        things.push({ name, text: JSON.stringify({ telephone, address }) });
+        things.push({
+          name,
+          telephone: telephone ? JSON.stringify(telephone) : '',
+          address: addressIn(address),
+        });
       }
       return value;
     });
@@ -107,4 +146,11 @@ function thingsIn(json: string): DataOfThing[] {
     // Search engines can't read it either.
   }
   return things;
+}
+
+function addressIn(address: unknown): string {
+  if (typeof address !== 'object' || address === null) return String(address ?? '');
+  if (Array.isArray(address)) return address.map(addressIn).join('\n');
+  const { streetAddress = '', addressLocality = '', postalCode } = address as Record<string, unknown>;
+  return `${streetAddress} ${addressLocality} ${postalCode ? `postalCode ${postalCode}` : ''}`;
 }

@@ -9,8 +9,18 @@ const SHORT: Readonly<Record<string, string>> = {
 };
 const TYPES =
   'st|rd|ave|dr|ct|cres|hwy|pde|pl|tce|ln|blvd|cl|cct|gr|esp|sq|pkwy|qy|way|loop|rise|mews|walk|arcade|mall';
+const STATES = 'nsw|vic|qld|sa|wa|tas|act|nt';
 const STREET = new RegExp(String.raw`(?<!\S)\d+[a-z]? (?:[a-z]+ ){1,4}?(?:${TYPES})(?!\S)`, 'g');
-const STATE_AND_CODE = /^(?: \S+){0,6}? (?:nsw|vic|qld|sa|wa|tas|act|nt|postalcode) (\d{4})(?!\S)/;
+/** The ways to write one in a text, where "5 stars all the way" and "12 Reviews St Kilda" are none. */
+const WRITTEN_STREETS = [
+  String.raw`(?:[A-Z]+ (?:(?:of|the|and) )*){1,4}?(?i:${TYPES})(?!\S)`,
+  // Without capitals, its place has to follow: "9 low rd, Geelong VIC 3220".
+  String.raw`(?:[a-z]+ ){1,4}?(?:${TYPES}) (?:[A-Z]+ ){1,2}(?:${STATES.toUpperCase()}) \d{4}(?!\S)`,
+].map(
+  (name) =>
+    new RegExp(String.raw`(?<!\S)\d+[a-z]? (?!(?i:reviews|ratings|photos|stars|hours|years) )${name}`),
+);
+const STATE_AND_CODE = new RegExp(String.raw`^(?: \S+){0,6}? (?:${STATES}|postalcode) (\d{4})(?!\S)`);
 
 /** Whether a text has an address: its street and number, and no other postcode behind them. Units are often left out. */
 export function hasAddress(text: string, address: string): boolean {
@@ -27,8 +37,8 @@ export function hasAddress(text: string, address: string): boolean {
 
 /** Whether a text has any street with a number. */
 export function hasAnyAddress(text: string): boolean {
-  STREET.lastIndex = 0;
-  return STREET.test(comparable(text));
+  const words = shortWords(text);
+  return WRITTEN_STREETS.some((street) => street.test(words));
 }
 
 /** "12 high st" of "Shop 3/12-14 High Street, Belmont VIC 3216"; null where no number stands before a name. */
@@ -41,11 +51,20 @@ function streetOf(address: string): string | null {
 }
 
 function comparable(text: string): string {
+  return shortWords(text).toLowerCase();
+}
+
+/** Those that begin with a capital are in capitals. */
+function shortWords(text: string): string {
   const words = text
-    .toLowerCase()
     .replaceAll(/['’]/g, '')
     // The first of several house numbers.
-    .replaceAll(/(?<!\d)(\d+[a-z]?)\s?[-\u2010-\u2015]\s?\d+[a-z]?(?=\s+[a-z])/g, '$1')
-    .split(/[^a-z\d]+/);
-  return ` ${words.map((word) => SHORT[word] ?? word).join(' ')} `;
+    .replaceAll(/(?<!\d)(\d+[a-z]?)\s?[-\u2010-\u2015]\s?\d+[a-z]?(?=\s+[a-z])/gi, '$1')
+    .split(/[^a-z\d]+/i)
+    .map((word) => {
+      const small = word.toLowerCase();
+      const short = Object.hasOwn(SHORT, small) ? SHORT[small]! : small;
+      return /^[A-Z]/.test(word) ? short.toUpperCase() : short;
+    });
+  return ` ${words.join(' ')} `;
 }

@@ -9,12 +9,13 @@ import {
   type CompetitorSnapshot,
   competitorPageStateSchema,
 } from '#shared/competitors/competitor-history.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { pageKey, type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
+import { type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
 
 export const MOST_PAGES_SENT = 60;
 const MOST_RANKINGS = 8;

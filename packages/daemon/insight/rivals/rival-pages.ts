@@ -1,9 +1,10 @@
 import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { cleanSearch } from '#shared/page-url.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { keyOfResult, pageKey, type ShortlistResult, savedShortlists } from './saved-shortlists.ts';
+import { keyOfResult, type ShortlistResult, savedShortlists } from './saved-shortlists.ts';
 
 /** A visit takes a moment, and nobody compares more. */
 const MOST_PAGES = 25;

@@ -2,7 +2,7 @@ import { all } from '#engine/storage/query.ts';
 import { type RankObservationRow, searchKey } from '#engine/storage/workspace/rank-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import { parsePageUrl } from '#shared/page-url.ts';
+import { pageKey } from '#shared/page-address.ts';
 
 /** One of the three best other results of a search. */
 export interface ShortlistResult {
@@ -67,12 +67,6 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
   }));
   searches.sort((a, b) => KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
   return { searches, checks: checks.length, isLimited: rows.length > MOST_CHECKS };
-}
-
-/** Finds a page again, however its address was written. */
-export function pageKey(address: string): string {
-  const page = parsePageUrl(address);
-  return normalizeDomain(address) + (page ? page.path + page.search : '');
 }
 
 export function keyOfResult({ domain, url }: ShortlistResult): string {

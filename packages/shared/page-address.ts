@@ -1,4 +1,4 @@
-import { normalizePageUrl } from './page-url.ts';
+import { cleanSearch, normalizePageUrl } from './page-url.ts';
 
 interface Site {
   url: string;
@@ -22,15 +22,14 @@ export function pageAddresses({ url }: Site, path: string): string[] {
   return ['https', 'http'].flatMap((scheme) => [host, twin].map((each) => `${scheme}://${each}${path}`));
 }
 
-/** The same for a page of which one address is known, on whatever host: a site's subdomains can be its own. */
-export function otherAddresses(address: string): string[] {
-  const path = pathOnSite({ url: address }, address);
-  return path === null ? [address] : pageAddresses({ url: address }, path);
-}
-
 /** One text for all addresses of a page, also those to which a campaign added its marks. */
 export function pageKey(address: string): string {
   return normalizePageUrl(address).replace(/^https?:\/\/(?:www\.)?/, '');
+}
+
+/** An address as people know it: without a campaign's marks, and without the place on the page to which Google also leads. */
+export function withoutMarks(address: string): string {
+  return address.replace(/#.*/s, '').replace(/\?.*/s, cleanSearch);
 }
 
 /** The path by which a page is found again. Null for one of another host, whose path may be a page of the site too. */

@@ -11,6 +11,8 @@ import { pageCauses } from './page-causes.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
 interface Known {
+  /** All that each page has, in their order. */
+  addresses: readonly (readonly string[])[];
   siteCause: Cause | null;
   /** What to do about a page that lost nothing, or no more than chance and the season bring. */
   instead: string | null;
@@ -23,14 +25,13 @@ export function investigatedPages(
   site: SiteRow,
   { property, periods, stale }: ComparedProperty,
   movements: readonly SearchMovement[],
-  { siteCause, instead, freezeOf }: Known,
+  { addresses, siteCause, instead, freezeOf }: Known,
 ): { pages: InvestigationPage[]; first: InvestigationPage | undefined } {
-  const addresses = movements.map(({ key }) => key);
   const queriesOf = pairedQueries(stores, site, property, addresses, periods);
-  const causes = stale ? null : pageCauses(stores.gsc, property, movements, periods);
-  const found = movements.map((movement) => {
+  const causes = stale ? null : pageCauses(stores.gsc, property, movements, addresses, periods);
+  const found = movements.map((movement, at) => {
     const { key } = movement;
-    const [queries, freeze] = [queriesOf.get(key) ?? [], freezeOf(key)];
+    const [queries, freeze] = [queriesOf[at]!, freezeOf(key)];
     const autopsy = searchAutopsy(movement, stale);
     const own = causes?.get(key) ?? null;
     // Where Google dropped the whole site, the few times that it still shows a page say nothing else.

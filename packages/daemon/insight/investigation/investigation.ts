@@ -1,5 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
+import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
@@ -49,9 +50,14 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
+  const exactAddresses = addressesOn(site);
   const { movements, ...pageCoverage } = exactPaths
-    ? movedPages(gsc, property, exactPaths.map(addressesOn(site)), periods)
+    ? movedPages(gsc, property, exactPaths.map(exactAddresses), periods)
     : losingPages(stores, site, property, periods, MOST_PAGES);
+  const keys = movements.map(({ key }) => key);
+  const addresses = shownAddresses(gsc, keys).map((shown, at) =>
+    exactPaths ? shown.filter((address) => exactAddresses(keys[at]!).includes(address)) : shown,
+  );
   const rankings = queryRankings(gsc, property, periods, MOST_QUERIES);
   const { losses: queries, gains: _gains, ...queryCoverage } = rankings;
 
@@ -59,6 +65,7 @@ export function investigation(
   // Old figures and gaps come first, and then what was lost earlier and isn't back.
   const instead = whole && !stale ? (stillLow(stores, site, property, periods)?.next ?? null) : report.next;
   const { pages, first } = investigatedPages(stores, site, compared, movements, {
+    addresses,
     siteCause: cause,
     instead,
     freezeOf: pageFreezes(releases, today),
@@ -71,8 +78,7 @@ export function investigation(
 
   const daily = dailyClicks(gsc, compared);
   const live = releases.filter(liveReleases(workspace));
-  const addresses = pages.map(({ key }) => key);
-  const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
+  const touched = investigatedReleases(live, periods, { site, pages: keys, today });
   return {
     ...report,
     pages,

@@ -6,9 +6,10 @@ import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
-import { otherAddresses, pageKey } from '#shared/page-address.ts';
+import { pageKey, withoutMarks } from '#shared/page-address.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { branchPages } from '../opportunities/branch-pages.ts';
@@ -18,39 +19,41 @@ import { comparisonCoverage, coversAll } from '../search/row-coverage.ts';
 /** So many other pages are named for a search. */
 const MOST_COMPETING = 3;
 
-/** The three searches that lost each page most clicks. None unless every row is there. */
+/** For each page, given by all its addresses, the three searches that lost it most clicks. None unless every row is there. */
 export function lostQueries(
   gsc: GscStore,
   { siteUid, sourceId }: PropertyScope,
-  addresses: readonly string[],
+  pages: readonly (readonly string[])[],
   periods: TwoPeriods & { days: number },
-): PageQueryLoss[] {
-  if (!coversAll(pairCoverage(gsc, sourceId, periods), periods.days)) return [];
-  const pages = addresses.map((address) => [address, ...otherAddresses(address)]);
+): PageQueryLoss[][] {
+  if (!coversAll(pairCoverage(gsc, sourceId, periods), periods.days)) return pages.map(() => []);
   const windows = {
     startDate: periods.previous.startDate,
     currentStartDate: periods.current.startDate,
     endDate: periods.current.endDate,
   };
-  const key = `lost queries ${JSON.stringify([siteUid, addresses, windows])}`;
-  return keptUntilChanged(gsc, key, () => getPageQueryLosses(gsc, siteUid, pages, windows));
+  const key = `lost queries ${JSON.stringify([siteUid, pages.map(([first]) => first), windows])}`;
+  const losses = keptUntilChanged(gsc, key, () =>
+    Map.groupBy(getPageQueryLosses(gsc, siteUid, pages, windows), ({ page_url }) => page_url),
+  );
+  return pages.map(([first]) => losses.get(first ?? '') ?? []);
 }
 
 export function pairCoverage(gsc: GscStore, sourceId: number, periods: TwoPeriods): ComparisonCoverage {
   return comparisonCoverage(gsc, sourceId, { grain: 'query_page', filterScope: UNFILTERED }, periods);
 }
 
-/** The same by the page's address, each with the site's other pages that Google showed for it in the latest period. */
+/** The same, each with the site's other pages that Google showed for it in the latest period. */
 export function pairedQueries(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: PropertyScope,
-  addresses: readonly string[],
+  pages: readonly (readonly string[])[],
   periods: TwoPeriods & { days: number },
-): Map<string, PairedQuery[]> {
+): PairedQuery[][] {
   const { gsc, workspace } = stores;
-  const losses = lostQueries(gsc, property, addresses, periods);
-  const ids = [...new Set(losses.map(({ query_id }) => query_id))];
+  const losses = lostQueries(gsc, property, pages, periods);
+  const ids = [...new Set(losses.flat().map(({ query_id }) => query_id))];
   const { siteUid } = property;
   const { startDate, endDate } = periods.current;
   const shown = keptUntilChanged(
@@ -62,22 +65,18 @@ export function pairedQueries(
   const isOwn = ownPages(stores, site);
   const areBranches = branchPages(workspace, site);
   const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
-    const pages = new Set([pageKey(loss.page_url)]);
-    const others = (shown.get(loss.query_id) ?? [])
-      .filter(({ page_url }) => {
-        const page = pageKey(page_url);
-        const isNew = !pages.has(page) && isOwn(page_url);
-        pages.add(page);
-        return isNew;
-      })
-      .slice(0, MOST_COMPETING)
-      .map(({ page_url: url, clicks, impressions, position }) => ({ url, clicks, impressions, position }));
+    const found = (shown.get(loss.query_id) ?? []).filter(({ page_url }) => isOwn(page_url));
+    const byPage = Map.groupBy(found, ({ page_url }) => pageKey(page_url));
+    byPage.delete(pageKey(loss.page_url));
+    const others = [...byPage.values()]
+      .map((same) => ({ url: withoutMarks(same[0]!.page_url), ...searchTotals(same) }))
+      .sort((a, b) => b.impressions - a.impressions)
+      .slice(0, MOST_COMPETING);
     // A home page and one branch could be two pages for the same. Beside other branches they aren't.
     const areBeside = (rows: typeof others) =>
       areBranches(loss.key, [loss.page_url, ...rows.map(({ url }) => url)]);
     return areBeside(others) ? [] : others.filter((other) => !areBeside([other]));
   };
   const paired = (loss: PageQueryLoss) => ({ ...searchMovement(loss), competing: competingWith(loss) });
-  const byPage = Map.groupBy(losses, ({ page_url }) => page_url);
-  return new Map([...byPage].map(([page, rows]) => [page, rows.map(paired)]));
+  return losses.map((ofPage) => ofPage.map(paired));
 }

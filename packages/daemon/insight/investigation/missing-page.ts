@@ -2,7 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { otherAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
+import { pageAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
@@ -12,7 +12,10 @@ import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts
  * it last. Null for any other page.
  */
 export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
-  const page = { siteUid: site.site_uid, addresses: JSON.stringify(otherAddresses(url)) };
+  // With and without a last slash, one can be gone and the other there. On subdomains, a site can have pages too.
+  const path = pathOnSite({ url }, url);
+  const addresses = path === null ? [url] : pageAddresses({ url }, path);
+  const page = { siteUid: site.site_uid, addresses: JSON.stringify(addresses) };
   const fetch = latestFetch(workspace, page);
   const crawl = latestCrawl(workspace, page);
   const byFetch = fetch && deadBecause(fetch, site);

@@ -1,6 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
-import { otherAddresses } from '#shared/page-address.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { type ComparedPage, comparePages } from '../search/compare-pages.ts';
@@ -16,22 +15,22 @@ const LAST_SEEN_PLACE = 20;
 
 type Page = ComparedPage | null | undefined;
 
-/** What cost pages of a site their clicks, by their addresses. */
+/** What cost pages of a site their clicks, by their keys. `addresses` are all that each has, in the same order. */
 export function pageCauses(
   gsc: GscStore,
   property: SearchProperty,
   pages: readonly SearchMovement[],
+  addresses: readonly (readonly string[])[],
   periods: TwoPeriods & { days: number },
 ): Map<string, Cause | null> {
   const { days, current } = periods;
-  const addresses = pages.map(({ key }) => otherAddresses(key));
   const weeks = comparePages(gsc, property, addresses, { days: 7, ...periodsEnding(current.endDate, 7) });
   const yearAgo = comparePages(gsc, property, addresses, { days, ...yearBefore(periods) });
-  const losing = pages.filter(({ clicksChange }) => clicksChange < 0).map(({ key }) => key);
-  const queries = Map.groupBy(lostQueries(gsc, property, losing, periods), ({ page_url }) => page_url);
+  const losing = pages.map(({ clicksChange }, at) => (clicksChange < 0 ? addresses[at]! : []));
+  const queries = lostQueries(gsc, property, losing, periods);
   const ofSite = searchSeason(gsc, property, periods);
   const causes = pages.map((page, at) => {
-    const searches = (queries.get(page.key) ?? []).map(searchMovement);
+    const searches = queries[at]!.map(searchMovement);
     const season = pageSeason(yearAgo.pages[at], ofSite);
     const usualWeek = (7 / days) * page.previous.clicks * leftBySeason(page, season);
     const cause = lossCause({

@@ -12,8 +12,7 @@ import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/fl
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { pageKey } from '#shared/page-address.ts';
-import { cleanSearch } from '#shared/page-url.ts';
+import { pageKey, withoutMarks } from '#shared/page-address.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sumOf } from '#shared/sum.ts';
@@ -192,11 +191,6 @@ function readPairs(
       })),
     };
   });
-}
-
-/** What a site is asked for: the place on a page, to which Google also leads, is no part of it. */
-function withoutMarks(address: string): string {
-  return address.replace(/#.*/, '').replace(/\?.*/, cleanSearch);
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

@@ -1,7 +1,8 @@
+import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
-import { otherAddresses, pageAddresses, typedPath } from '#shared/page-address.ts';
+import { pageAddresses, typedPath, withoutMarks } from '#shared/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { hasReason } from '../investigation/loss-cause.ts';
@@ -36,22 +37,27 @@ export function reviewedPages(
   const months = { days: 28, ...periodsEnding(through, 28) };
   const losses = (periods: typeof weeks) =>
     losingPages(stores, site, property, periods, MOST_LOSSES).movements.map(({ key }) => key);
-  const addresses =
+  const found =
     path === undefined
-      ? [...new Set([...losses(weeks), ...losses(months)])].map((address) => otherAddresses(address))
-      : [pageAddresses(site, typedPath(site, path) ?? path)];
+      ? [...new Set([...losses(weeks), ...losses(months)])]
+      : pageAddresses(site, typedPath(site, path) ?? path).slice(0, 1);
+  const addresses = shownAddresses(gsc, found);
   const week = comparePages(gsc, property, addresses, weeks);
   // Without every row of both weeks there is nothing to tell of any page.
   if (!coversAll(week, weeks.days)) return null;
   const longer = comparePages(gsc, property, addresses, months);
   const movements = longer.pages.flatMap((page) => pageMovement(page) ?? []);
-  const causes = pageCauses(gsc, property, movements, months);
-  const pages = addresses.map(([address], at): ReviewedPage => {
+  const moved = shownAddresses(
+    gsc,
+    movements.map(({ key }) => key),
+  );
+  const causes = pageCauses(gsc, property, movements, moved, months);
+  const pages = found.map((address, at): ReviewedPage => {
     const [inWeek, inLonger] = [week.pages[at], longer.pages[at]];
     const windows = { week: reviewWindow(weeks, inWeek), longer: reviewWindow(months, inLonger) };
     const isUnusual = hasReason(inLonger && causes.get(inLonger.key));
     return {
-      url: (inWeek ?? inLonger)?.key ?? address!,
+      url: withoutMarks((inWeek ?? inLonger)?.key ?? address),
       ...windows,
       isGone: !inWeek?.current && (isUnusual || Boolean(inWeek?.previous?.clicks)),
       isUnusual,

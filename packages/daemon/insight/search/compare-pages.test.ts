@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sum } from '#shared/sum.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -94,4 +95,49 @@ test('a site that moved to secure addresses is told what its pages gained and lo
   const win = { page: 'https://www.north.example/menu', impressions: 28 * 40 };
   expect(quickWins).toMatchObject([win, win]);
   expect(topActions).toHaveLength(1);
+});
+
+const ORIGIN = 'https://north.example';
+
+test.each<[string, (isLate: boolean, date: string) => Record<string, number>, string[]]>([
+  ['got a last slash', (isLate) => ({ [isLate ? '/drains/' : '/drains']: 9 }), []],
+  [
+    'is the Business Profile’s link, which got other marks',
+    (isLate) => ({ [isLate ? '/?utm_source=google&utm_campaign=gbp' : '/?utm_source=gmb']: 9 }),
+    [],
+  ],
+  [
+    'is told apart by a parameter, and dropped out',
+    (isLate) => ({ ...(!isLate && { '/?product=5&utm_source=x': 9 }), '/?product=6': 9 }),
+    ['/?product=5'],
+  ],
+  [
+    'lost clicks in a shop, where Google marks each anew',
+    (isLate, date) =>
+      Object.fromEntries(
+        Array.from({ length: 80 }, (_, item) =>
+          Array.from({ length: item === 70 && isLate ? 1 : 4 }, (_, click) => [
+            `/items/${item}?srsltid=${date}-${click}`,
+            1,
+          ]),
+        ).flat(),
+      ),
+    ['/items/70'],
+  ],
+])('a page that %s', async (_what, pagesOn, losing) => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'north', {
+    ...{ last: LAST, count: 56 },
+    day: (date) => {
+      const pages = { '/gas': 20, ...pagesOn(date > '2026-11-20', date) };
+      return { clicks: sum(Object.values(pages)), pages };
+    },
+  });
+  const { pages, next } = await call('site.investigation', { siteUid });
+  expect(pages.map(({ key }) => key)).toEqual(losing.map((path) => ORIGIN + path));
+  if (losing.length === 0) expect(next).toContain('No clicks were lost');
+  expect(await call('site.opportunityReview', { siteUid })).toMatchObject({
+    url: losing[0] ? ORIGIN + losing[0] : null,
+  });
 });

@@ -1,11 +1,13 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getAddressChanges } from '#engine/storage/warehouse/movements.ts';
+import { originOf } from '#engine/storage/warehouse/page-origins.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
-import { otherAddresses } from '#shared/page-address.ts';
+import { pageKey, withoutMarks } from '#shared/page-address.ts';
 import type {
   ComparisonCoverage,
   SearchMetrics,
@@ -13,7 +15,8 @@ import type {
   SearchRankings,
 } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
-import { ownPages } from '../../sites/own-pages.ts';
+import { sumOf } from '#shared/sum.ts';
+import { propertyOrigins } from '../../sites/own-pages.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { gainsAndLosses, MOST_MOVEMENTS } from './query-rankings.ts';
@@ -22,10 +25,9 @@ import { comparisonCoverage, coversAll } from './row-coverage.ts';
 type ComparedPeriods = TwoPeriods & { days: number };
 type MovedPages = ComparisonCoverage & { movements: SearchMovement[] };
 
-/** Read first for the few pages that are told. */
+/** So many that gained, and as many that lost, are read first for the few pages that are told. */
 const FIRST_READ = 50;
-/** Of those that gained, and of those that lost, where Google moves a site: its addresses change more than any page does. */
-const MOST_ADDRESSES = 400;
+const MOST_READ = 400;
 
 /** A page in two periods. Null where Google doesn't name it, which isn't the same as no clicks. */
 export interface ComparedPage {
@@ -86,10 +88,7 @@ export function movedPages(
   };
 }
 
-/**
- * A site's own pages that gained or lost most clicks, each at all of its addresses: what one of them lost, another may have
- * gained. Without all rows of both periods nobody knows which.
- */
+/** A site's own pages that gained or lost most clicks. Without all rows of both periods nobody knows which. */
 export function pageRankings(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
@@ -98,31 +97,59 @@ export function pageRankings(
   most = MOST_MOVEMENTS,
 ): SearchRankings {
   const { gsc } = stores;
-  const { siteUid, sourceId } = property;
-  const { previous, current, days } = periods;
-  const coverage = comparisonCoverage(gsc, sourceId, { grain: 'page', filterScope: UNFILTERED }, periods);
-  if (!coversAll(coverage, days)) return { ...coverage, gains: [], losses: [] };
-  const isOwn = ownPages(stores, site);
-  // All the largest changes may be those of a larger site on the property, so it is read on until there are enough.
-  for (let limit = FIRST_READ; ; limit *= 20) {
-    const key = `address changes ${JSON.stringify([siteUid, sourceId, previous, current, limit])}`;
-    const read = keptUntilChanged(gsc, key, () => getAddressChanges(gsc, property, periods, limit));
-    const sides = ([1, -1] as const).map((direction) => {
-      const changes = read.filter(({ clicksChange }) => direction * clicksChange > 0);
-      return {
-        own: changes.filter(({ address }) => isOwn(address)).slice(0, MOST_ADDRESSES),
-        // What wasn't read changed no more than the last address that was.
-        unread: changes.length < limit ? 0 : Math.abs(changes.at(-1)!.clicksChange),
-      };
-    });
-    const addresses = sides.flatMap(({ own }) => own.map(({ address }) => otherAddresses(address)));
-    const { gains, losses } = gainsAndLosses(movedPages(gsc, property, addresses, periods).movements, most);
-    const isEnough = [gains, losses].every((found, side) => {
-      const { own, unread } = sides[side]!;
-      return own.length === MOST_ADDRESSES || Math.abs(found[most - 1]?.clicksChange ?? 0) >= unread;
-    });
-    if (isEnough) return { ...coverage, gains, losses };
-  }
+  const coverage = comparisonCoverage(
+    gsc,
+    property.sourceId,
+    { grain: 'page', filterScope: UNFILTERED },
+    periods,
+  );
+  if (!coversAll(coverage, periods.days)) return { ...coverage, gains: [], losses: [] };
+  const changed = changedPages(stores, site, property, periods);
+  const rankedOf = (read: number) => {
+    const addresses = shownAddresses(
+      gsc,
+      changed.flatMap((pages) => pages.slice(0, read)),
+    );
+    const { movements } = movedPages(gsc, property, addresses, periods);
+    const named = movements.map((movement) => ({ ...movement, key: withoutMarks(movement.key) }));
+    return gainsAndLosses(named, most);
+  };
+  const first = rankedOf(FIRST_READ);
+  // Where a site got new addresses, most pages are named in one period only.
+  const isEnough = [first.gains, first.losses].every(
+    (found, side) => found.length === most || changed[side]!.length <= FIRST_READ,
+  );
+  return { ...coverage, ...(isEnough ? first : rankedOf(MOST_READ)) };
+}
+
+/** An address of each of a site's pages that gained clicks, and of each that lost some, the largest change first. */
+function changedPages(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  property: SearchProperty,
+  periods: ComparedPeriods,
+): string[][] {
+  const { own } = propertyOrigins(stores, site);
+  const key = `changed pages ${JSON.stringify([property, periods, own])}`;
+  return keptUntilChanged(stores.gsc, key, () => {
+    const changes = getAddressChanges(stores.gsc, property, periods);
+    const pages = [
+      ...Map.groupBy(
+        changes.filter(({ address }) => own.includes(originOf(address))),
+        ({ address }) => pageKey(address),
+      ).values(),
+    ].map((same) => ({
+      address: same[0]!.address,
+      change: sumOf(same, ({ clicksChange }) => clicksChange),
+    }));
+    return [1, -1].map((direction) =>
+      pages
+        .filter(({ change }) => direction * change > 0)
+        .sort((a, b) => direction * (b.change - a.change))
+        .slice(0, MOST_READ)
+        .map(({ address }) => address),
+    );
+  });
 }
 
 /** Those that lost most clicks. */

@@ -161,34 +161,25 @@ export interface AddressChange {
   clicksChange: number;
 }
 
-/**
- * The addresses that gained and lost most clicks, at most `limit` of each, largest change first. A page can have several:
- * one that moved gains at its new address what it lost at the old one.
- */
+/** All of them, in no order. A page can have many: one that moved gains at its new address what it lost at the old one. */
 export function getAddressChanges(
   store: GscStore,
   { siteUid, sourceId }: Pick<PropertyScope, 'siteUid' | 'sourceId'>,
   { previous, current }: TwoPeriods,
-  limit: number,
 ): AddressChange[] {
-  const rowsIn = (period: string, clicks: string) => `
+  const clicksIn = (period: string, clicks: string) => `
     SELECT page_id, ${clicks} AS change FROM gsc_daily_page
     WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = '${UNFILTERED}'
-      AND date BETWEEN :${period}Start AND :${period}End`;
+      AND date BETWEEN :${period}Start AND :${period}End AND clicks > 0`;
   return all(
     store.db,
-    `WITH changes AS MATERIALIZED (
+    `SELECT page_url AS address, change AS clicksChange
+     FROM (
        SELECT page_id, sum(change) AS change
-       FROM (${rowsIn('previous', '-clicks')} UNION ALL ${rowsIn('current', 'clicks')})
+       FROM (${clicksIn('previous', '-clicks')} UNION ALL ${clicksIn('current', 'clicks')})
        GROUP BY page_id
-     ),
-     kept AS (
-       SELECT * FROM (SELECT * FROM changes WHERE change > 0 ORDER BY change DESC, page_id LIMIT :limit)
-       UNION ALL
-       SELECT * FROM (SELECT * FROM changes WHERE change < 0 ORDER BY change, page_id LIMIT :limit)
-     )
-     SELECT page_url AS address, change AS clicksChange FROM kept JOIN gsc_pages USING (page_id)
-     ORDER BY abs(change) DESC, page_id`,
+     ) JOIN gsc_pages USING (page_id)
+     WHERE change <> 0`,
     {
       siteUid,
       sourceId,
@@ -196,7 +187,6 @@ export function getAddressChanges(
       previousEnd: previous.endDate,
       currentStart: current.startDate,
       currentEnd: current.endDate,
-      limit,
     },
   );
 }
@@ -247,7 +237,7 @@ export function getExactPageMovement(
 export function getPageQueryLosses(
   store: GscStore,
   siteUid: string,
-  pageUrls: (string | string[])[],
+  pageUrls: readonly (string | readonly string[])[],
   { startDate, currentStartDate, endDate }: TwoWindows,
 ): PageQueryLoss[] {
   const sourceId = pageUrls.length === 0 ? null : readSourceId(store, siteUid);

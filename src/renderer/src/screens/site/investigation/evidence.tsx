@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { wholeOf } from '#shared/search/whose-figures.ts';
 import { propertyPageLabel } from '../../../components/format/pages.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
@@ -29,15 +30,18 @@ interface EvidenceProps {
 
 /** Read downwards: how much, when, why, what next, where. */
 export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
-  const [selectedUrl, setSelectedUrl] = useState(initialUrl);
+  // A page goes by the address that Google showed most, which can be another in other weeks.
+  const isLinked = ({ key }: { key: string }) => pageKey(key) === pageKey(initialUrl ?? '');
+  const linkedUrl = report.pages.find(isLinked)?.key ?? initialUrl;
+  const [selectedUrl, setSelectedUrl] = useState(linkedUrl);
   const [isSiteWide, setIsSiteWide] = useState(false);
   const queriesId = useId();
   const { property, days, stale, caveats } = report;
-  const smallerLoss = useSmallerLoss(report, initialUrl);
+  const smallerLoss = useSmallerLoss(report, linkedUrl);
   const pages = [...report.pages, ...smallerLoss.pages];
   const page = selectedUrl === undefined ? pages[0] : pages.find(({ key }) => key === selectedUrl);
   const current = isSiteWide ? undefined : page;
-  const mayBeWatched = current?.key === initialUrl && days === 7 && !stale && !current?.freeze.active;
+  const mayBeWatched = current?.key === linkedUrl && days === 7 && !stale && !current?.freeze.active;
 
   return (
     <div className={styles.evidence}>

@@ -161,7 +161,10 @@ export interface AddressChange {
   clicksChange: number;
 }
 
-/** All of them, in no order. A page can have many: one that moved gains at its new address what it lost at the old one. */
+/**
+ * All of them, in no order. A page can have many: one that moved gains at its new address what it lost at the old one. The
+ * thousands that Google makes of a shop's page by marking it anew ("?srsltid=…") are added up here, which is far faster.
+ */
 export function getAddressChanges(
   store: GscStore,
   { siteUid, sourceId }: Pick<PropertyScope, 'siteUid' | 'sourceId'>,
@@ -173,13 +176,16 @@ export function getAddressChanges(
       AND date BETWEEN :${period}Start AND :${period}End AND clicks > 0`;
   return all(
     store.db,
-    `SELECT page_url AS address, change AS clicksChange
+    `SELECT
+       iif(page_url LIKE '%&%', page_url, substr(page_url, 1, instr(page_url || '?srsltid=', '?srsltid=') - 1)) AS address,
+       sum(change) AS clicksChange
      FROM (
        SELECT page_id, sum(change) AS change
        FROM (${clicksIn('previous', '-clicks')} UNION ALL ${clicksIn('current', 'clicks')})
        GROUP BY page_id
      ) JOIN gsc_pages USING (page_id)
-     WHERE change <> 0`,
+     WHERE change <> 0
+     GROUP BY address`,
     {
       siteUid,
       sourceId,

@@ -152,8 +152,11 @@ function readPairs(
       const pages = pagesOf(living, pageOf);
       const main = mostShown(pages);
       if (!main) continue;
-      const first = mostShown(pagesOf(living.filter(isStillShown), pageOf).filter(isAtTop));
-      for (const page of pages.filter((page) => isReachable(page, days))) {
+      const results = living.filter(({ page_id }) => !isProfileLink(urlOf(page_id)));
+      const first = mostShown(pagesOf(results.filter(isStillShown), pageOf).filter(isAtTop));
+      // Where Google shows marked addresses alone, they are results like others.
+      const ranked = results.length > 0 ? pagesOf(results, pageOf) : pages;
+      for (const page of ranked.filter((page) => isReachable(page, days))) {
         // One that is shown less than half as often is above it only now and then, or for the people nearby.
         const isBelow = first !== undefined && 2 * first.impressions >= page.impressions;
         reachable.push({ ...page, above: isBelow ? first.page_id : null });
@@ -191,6 +194,11 @@ function readPairs(
       })),
     };
   });
+}
+
+/** The link of a Business Profile on the map is marked, to be told apart. What stands there takes no place among the results. */
+function isProfileLink(address: string): boolean {
+  return /[?&]utm_/i.test(address);
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

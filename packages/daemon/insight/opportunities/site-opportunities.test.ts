@@ -261,6 +261,11 @@ test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
         pair('hairdresser near me', places[1], 40, 0, 7),
         pair('hairdresser ballarat', places[0], 40, 8, 2),
         pair('hairdresser ballarat', places[1], 40, 0, 7),
+        // The business also stands on the map, with a link of its own.
+        pair('balayage', '/?utm_source=gbp', 80, 16, 1),
+        pair('balayage', '/balayage', 40, 0, 7),
+        pair('updo', '/?utm_source=gbp', 80, 16, 1),
+        pair('updo', '/', 40, 0, 8),
         // Shown to a few only, or until it moved.
         pair('perm', '/perms', 4, 1, 2),
         pair('perm', '/', 40, 0, 8),
@@ -271,7 +276,14 @@ test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
     for (const label of locations) upsertSiteLocation(stores.workspace, { siteUid, label });
     const { quickWins } = await call('site.opportunities', { siteUid });
     const found = quickWins.map(({ query, page }) => `${query} ${new URL(page).pathname}`);
-    expect(found.sort()).toEqual(['colour /colour', `hairdresser near me ${places[1]}`, 'perm /']);
+    expect(found.sort()).toEqual([
+      'balayage /balayage',
+      'colour /colour',
+      `hairdresser near me ${places[1]}`,
+      'perm /',
+      'updo /',
+    ]);
+    expect(quickWins.find(({ query }) => query === 'updo')).toMatchObject({ position: 8 });
   },
 );
 

@@ -1,5 +1,7 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { CrawledSite } from './crawler.ts';
 import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
 
@@ -10,36 +12,42 @@ const FEW_LINKS = 1;
 const MIN_IMPRESSIONS = 50;
 const MOST_FOUND = 20;
 
-/** The pages that people search for and hardly any other page links to. Only a whole crawl can tell. */
+/**
+ * The pages that people search for and hardly any other page links to, whichever way the links and Google write their
+ * addresses. Only a whole crawl can tell.
+ */
 export function findStarvedPages(
   { pages, addresses }: CrawledSite,
   searched: readonly SearchedPage[],
 ): FindingInput[] {
   if (pages.length < FEWEST_PAGES) return [];
-  const linkedFrom = new Map<string, Set<number>>();
+  const keys = pages.map(({ url }) => pageKey(url));
+  const addressOf = new Map(pages.map(({ url }, place) => [keys[place], url]));
+  const linkedFrom = new Map<string, Set<string>>();
   for (const address of addresses.all) {
     const ending = addresses.endOf(address);
     if (!ending) continue;
-    const from = linkedFrom.getOrInsertComputed(ending.end.url, () => new Set());
-    for (const place of address.linkedFrom) from.add(place);
+    const from = linkedFrom.getOrInsertComputed(pageKey(ending.end.url), () => new Set());
+    for (const place of address.linkedFrom) from.add(keys[place]!);
   }
-  const places = new Map(pages.map(({ url }, place) => [pathOf(url), place]));
-  return searched
-    .flatMap(({ path, clicks, impressions }): FindingInput[] => {
-      const place = places.get(path);
-      if (place === undefined || path === '/' || impressions < MIN_IMPRESSIONS) return [];
-      const { url: pageUrl } = pages[place]!;
-      const links = linkedFrom.get(pageUrl)!.difference(new Set([place])).size;
+  const others = addressOf.size - 1;
+  const { origin } = new URL(pages[0]!.url);
+  return [...Map.groupBy(searched, ({ path }) => pageKey(origin + path))]
+    .flatMap(([key, spellings]): FindingInput[] => {
+      const pageUrl = addressOf.get(key);
+      const clicks = sumOf(spellings, (each) => each.clicks);
+      const impressions = sumOf(spellings, (each) => each.impressions);
+      if (pageUrl === undefined || key === pageKey(origin) || impressions < MIN_IMPRESSIONS) return [];
+      const links = linkedFrom.get(key)!.difference(new Set([key])).size;
       if (links > FEW_LINKS) return [];
-      const others = pages.length - 1;
       const found = `In ${SEARCHED_DAYS} days, searches showed it ${plural(impressions, 'time')} and brought ${plural(clicks, 'click')}.`;
       return [
         {
           pageUrl,
           severity: 'medium',
-          title: `${links === 0 ? 'No' : 'Hardly any'} page links to ${path}`,
+          title: `${links === 0 ? 'No' : 'Hardly any'} page links to ${pathOf(pageUrl)}`,
           detail: `${links === 0 ? 'None' : formatInt(links)} of ${plural(others, 'other page')} ${links === 1 ? 'links' : 'link'} to it. ${found}`,
-          evidence: { internalLinks: links, pages: pages.length, clicks, impressions },
+          evidence: { internalLinks: links, pages: others + 1, clicks, impressions },
         },
       ];
     })

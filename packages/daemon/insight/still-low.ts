@@ -2,14 +2,13 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getPagesDays } from '#engine/storage/warehouse/property-days.ts';
 import { type AlertRow, openAlerts } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { nextStepSchema } from '#shared/history/history-diagnosis.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { Drop } from '../alerts/detectors/find-drops.ts';
 import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
-import { uncountedAddress } from '../sites/uncounted-address.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
+import { movedStep } from './moved-step.ts';
 import { clicksOf } from './search/search-season.ts';
 import { isByChance, yearBefore } from './usual-change.ts';
 
@@ -46,18 +45,8 @@ export function stillLow(
   const areClicksLow = (alert && isAboutClicks(alert)) || fellLongAgo(stores, site, property, periods);
   if (!areClicksLow && !alert) return null;
   const low = areClicksLow ? STILL_LOW.clicks : STILL_LOW.impressions;
-  const moved = uncountedAddress(stores.workspace, site);
-  return moved === null ? low : { ...low, next: movedStep(moved) };
-}
-
-/** Of a long address both ends stay, as ".au" in place of ".com.au" may be all that is new. */
-function movedStep(address: string): string {
-  const stepWith = (named: string) =>
-    `The site answers at ${named}, which isn't in its Search Console property. If it moved there, choose the property of that address in its settings.`;
-  const room = nextStepSchema.maxLength! - stepWith('').length;
-  if (address.length <= room) return stepWith(address);
-  const half = Math.floor((room - 1) / 2);
-  return stepWith(`${address.slice(0, half)}…${address.slice(-half)}`);
+  const moved = movedStep(stores.workspace, site);
+  return moved === null ? low : { ...low, next: moved };
 }
 
 /** Whether it lost its clicks so long ago that both periods are low. */

@@ -4,7 +4,7 @@ import type { SearchMovement } from '#shared/search/search-changes.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import type { ComparedProperty } from '../search/latest-searches.ts';
 import { frozenAdvice, pageAdvice } from './investigation-advice.ts';
-import { type Cause, hasReason } from './loss-cause.ts';
+import { type Cause, hasReason, isLessShown } from './loss-cause.ts';
 import { pairedQueries } from './lost-queries.ts';
 import { missingPageAdvice } from './missing-page.ts';
 import { pageCauses } from './page-causes.ts';
@@ -16,6 +16,8 @@ interface Known {
   siteCause: Cause | null;
   /** What to do about a page that lost nothing, or no more than chance and the season bring. */
   instead: string | null;
+  /** What to do first where the site moved to an address that isn't counted. */
+  moved: string | null;
   freezeOf(page: string): RouteFreeze;
 }
 
@@ -25,7 +27,7 @@ export function investigatedPages(
   site: SiteRow,
   { property, periods, stale }: ComparedProperty,
   movements: readonly SearchMovement[],
-  { addresses, siteCause, instead, freezeOf }: Known,
+  { addresses, siteCause, instead, moved, freezeOf }: Known,
 ): { pages: InvestigationPage[]; first: InvestigationPage | undefined } {
   const queriesOf = pairedQueries(stores, site, property, addresses, periods);
   const causes = stale ? null : pageCauses(stores.gsc, property, movements, addresses, periods);
@@ -37,7 +39,7 @@ export function investigatedPages(
     // Where Google dropped the whole site, the few times that it still shows a page say nothing else.
     const cause = siteCause === 'hardly shown' && hasReason(own) ? siteCause : own;
     const missing = missingPageAdvice(stores.workspace, site, key);
-    const advice = missing ?? pageAdvice(cause, queries, instead);
+    const advice = missing ?? (isLessShown(cause) ? moved : null) ?? pageAdvice(cause, queries, instead);
     const isHeld = freeze.active && missing === null;
     const next = isHeld ? frozenAdvice(freeze) : advice;
     return {

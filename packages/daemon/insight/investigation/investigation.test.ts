@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
@@ -149,6 +151,27 @@ test('where Google hardly shows a site any more, its pages are told no other cau
     expect.stringContaining('hardly shows them'),
     expect.stringContaining('hardly shows it'),
   ]);
+});
+
+test('where a site answers at an address that its property doesn’t count, that is what it and each lost page are told', async () => {
+  const { layout, gsc, workspace } = await openWorkspace();
+  const siteUid = searchedSite({ gsc, workspace }, 'north', {
+    ...{ last: LAST, count: 56 },
+    day: (date) =>
+      date < '2026-11-20' ? { clicks: 20, pages: { '/': 9, '/gas': 11 } } : { pages: { '/': 0 } },
+  });
+  const investigate = (finalUrl: string) => {
+    addSiteCheck(workspace, { siteUid, finalUrl, checkedAt: isoUtcNow(), vantage: 'here', outcome: 'ok' });
+    const now = new Date('2026-12-07T00:00:00Z');
+    const { next, pages } = investigation({ dataDir: layout.root, gsc, workspace }, { siteUid, now });
+    return [next, pages.find(({ key }) => key.endsWith('/gas'))?.next];
+  };
+  const moved = expect.stringMatching(/^The site answers at https:\/\/south\.example, /);
+  expect(investigate('https://north.example/')).toEqual([
+    expect.stringContaining('fewer people search'),
+    expect.stringContaining('hardly shows it'),
+  ]);
+  expect(investigate('https://south.example/')).toEqual([moved, moved]);
 });
 
 test.each([

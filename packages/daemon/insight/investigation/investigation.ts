@@ -14,6 +14,7 @@ import { pageName } from '../../sites/page-name.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { movedStep } from '../moved-step.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
@@ -24,7 +25,7 @@ import { stillLow } from '../still-low.ts';
 import { investigatedPages } from './investigated-pages.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
 import { siteAdvice } from './investigation-advice.ts';
-import { hasReason } from './loss-cause.ts';
+import { hasReason, isLessShown } from './loss-cause.ts';
 import { pairCoverage } from './lost-queries.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 import { siteCause } from './site-cause.ts';
@@ -64,17 +65,22 @@ export function investigation(
   const cause = siteCause(stores, site, compared, queries[0]);
   // Old figures and gaps come first, and then what was lost earlier and isn't back.
   const instead = whole && !stale ? (stillLow(stores, site, property, periods)?.next ?? null) : report.next;
+  const moved = movedStep(workspace, site);
   const { pages, first } = investigatedPages(stores, site, compared, movements, {
     addresses,
     siteCause: cause,
     instead,
+    moved,
     freezeOf: pageFreezes(releases, today),
   });
   // Nobody is told that there is nothing to do where something became of a page.
+  const ofPage = first && !hasReason(cause) && instead === null ? first : null;
   const next =
-    first && !hasReason(cause) && instead === null
-      ? `Begin with ${pageName(first.key)}. ${first.next}`
-      : siteAdvice(cause, queries[0], instead);
+    moved !== null && (isLessShown(cause) || ofPage?.next === moved)
+      ? moved
+      : ofPage
+        ? `Begin with ${pageName(ofPage.key)}. ${ofPage.next}`
+        : siteAdvice(cause, queries[0], instead);
 
   const daily = dailyClicks(gsc, compared);
   const live = releases.filter(liveReleases(workspace));

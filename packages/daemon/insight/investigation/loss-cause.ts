@@ -32,6 +32,11 @@ export function hasReason(cause: Cause | null | undefined): boolean {
   return Boolean(cause) && cause !== 'chance' && cause !== 'first Christmas';
 }
 
+/** Whether Google showed it less often, as it also does where a site moved to another address. */
+export function isLessShown(cause: Cause | null): boolean {
+  return cause === 'not shown' || cause === 'hardly shown' || cause === 'demand';
+}
+
 /** What cost a site or a page its clicks. Null where it lost none. */
 export function lossCause(loss: Loss): Cause | null {
   const { previous, current, worst, season } = loss;

@@ -6,6 +6,7 @@ import { pageAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
+import { movedStep } from '../moved-step.ts';
 
 /**
  * What to do about a page that searches lose by itself: it is gone, has moved or asks to be left out, by whoever looked at
@@ -25,8 +26,10 @@ export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url:
   const address = isCrawlLatest || byFetch === null ? null : fetch!.final_url;
   // Some sites only add parameters.
   if (address !== null && !`${pageKey(address)}?`.startsWith(`${pageKey(url)}?`)) {
-    const name = pathOnSite({ url }, address) === null ? address : pageName(address);
-    return `The page now leads to ${name}: count the clicks of both together before you change anything.`;
+    const isElsewhere = pathOnSite({ url }, address) === null;
+    const moved = isElsewhere ? movedStep(workspace, site) : null;
+    if (moved !== null) return moved;
+    return `The page now leads to ${isElsewhere ? address : pageName(address)}: count the clicks of both together before you change anything.`;
   }
   const noIndex = toldNoIndex(workspace, page);
   return (

@@ -7,6 +7,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { missingPageAdvice } from '../investigation/missing-page.ts';
+import { movedStep } from '../moved-step.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { stillLow } from '../still-low.ts';
 import { judgeClicks } from './judge-clicks.ts';
@@ -62,7 +63,10 @@ export function opportunityReview(
   const { next, ...words } = reviewInWords(review, through, low?.next);
   // The investigation, which is opened next, says so too.
   const missing =
-    page && MENDABLE.includes(state) ? missingPageAdvice(stores.workspace, site, page.url) : null;
+    page && MENDABLE.includes(state)
+      ? (missingPageAdvice(stores.workspace, site, page.url) ??
+        (page.isGone ? movedStep(stores.workspace, site) : null))
+      : null;
   return {
     siteUid,
     slug: site.slug,

@@ -1,0 +1,17 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { nextStepSchema } from '#shared/history/history-diagnosis.ts';
+import { uncountedAddress } from '../sites/uncounted-address.ts';
+
+/** What to do first where a site answers at an address that its property doesn't count. Null for any other site. */
+export function movedStep(workspace: WorkspaceStore, site: SiteRow): string | null {
+  const address = uncountedAddress(workspace, site);
+  if (address === null) return null;
+  const stepWith = (named: string) =>
+    `The site answers at ${named}, which isn't in its Search Console property. If it moved there, choose the property of that address in its settings.`;
+  const room = nextStepSchema.maxLength! - stepWith('').length;
+  if (address.length <= room) return stepWith(address);
+  // Of a long address both ends stay, as ".au" in place of ".com.au" may be all that is new.
+  const half = Math.floor((room - 1) / 2);
+  return stepWith(`${address.slice(0, half)}…${address.slice(-half)}`);
+}

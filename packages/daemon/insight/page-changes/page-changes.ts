@@ -1,4 +1,5 @@
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import { getWatchedSearchRows } from '#engine/storage/warehouse/window-figures.ts';
 import {
   listPageContentHashes,
@@ -120,7 +121,8 @@ function pagePerformance(
     const own = pathOnSite(site, url);
     const canonical = after.canonical_url && pathOnSite(site, after.canonical_url);
     const path = canonical ?? own ?? URL.parse(url)!.pathname;
-    const measure = (period: Period) => measuredPeriod(gsc, property, pageAddresses(site, path), period);
+    const addresses = shownAddresses(gsc, pageAddresses(site, path).slice(0, 1)).flat();
+    const measure = (period: Period) => measuredPeriod(gsc, property, addresses, period);
     const measured = { before: measure(periods.before), after: measure(periods.after) };
     const isWhole = measured.before.clicks !== null && measured.after.clicks !== null;
     const isAwaited = periods.after.endDate > (property.dataThrough ?? '');

@@ -154,11 +154,15 @@ function readPairs(
       if (!main) continue;
       const results = living.filter(({ page_id }) => !isProfileLink(urlOf(page_id)));
       const first = mostShown(pagesOf(results.filter(isStillShown), pageOf).filter(isAtTop));
-      // Where Google shows marked addresses alone, they are results like others.
-      const ranked = results.length > 0 ? pagesOf(results, pageOf) : pages;
+      const own = new Map(pagesOf(results, pageOf).map((page) => [pageOf(page.page_id), page]));
+      // One that stands among the first by that link alone goes by its place among the results.
+      const ranked = pages.map((page) => (isAtTop(page) ? (own.get(pageOf(page.page_id)) ?? page) : page));
       for (const page of ranked.filter((page) => isReachable(page, days))) {
         // One that is shown less than half as often is above it only now and then, or for the people nearby.
-        const isBelow = first !== undefined && 2 * first.impressions >= page.impressions;
+        const isBelow =
+          first !== undefined &&
+          pageOf(first.page_id) !== pageOf(page.page_id) &&
+          2 * first.impressions >= page.impressions;
         reachable.push({ ...page, above: isBelow ? first.page_id : null });
       }
       const queryId = main.query_id;

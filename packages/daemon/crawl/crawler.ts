@@ -155,10 +155,11 @@ export class Crawler {
     const { maxPages, maxDepth = Number.POSITIVE_INFINITY } = this.#options;
     const { service, safePoint, progress, signal } = this.#helpers;
     const latest = performance.now() + LONGEST_CRAWL_MS;
+    const pagesLeft = () =>
+      Math.min(maxPages - this.#pages.length, maxPages * REQUESTS_A_PAGE - this.#requests);
     let isWhole = true;
-    for (let next = this.#addresses.next(); next; next = this.#addresses.next()) {
-      if (this.#pages.length >= maxPages || this.#requests >= maxPages * REQUESTS_A_PAGE) return false;
-      if (performance.now() > latest) return false;
+    for (let next = this.#addresses.next(pagesLeft()); next; next = this.#addresses.next(pagesLeft())) {
+      if (pagesLeft() <= 0 || performance.now() > latest) return false;
       if (next.depth > maxDepth) {
         isWhole = false;
         continue;

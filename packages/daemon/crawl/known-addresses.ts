@@ -35,6 +35,7 @@ export class KnownAddresses {
   readonly #known = new Map<string, KnownAddress>();
   readonly #variants = new Map<string, number>();
   readonly #waiting: KnownAddress[] = [];
+  readonly #failed: KnownAddress[] = [];
   /** Some were left out, since there are too many. */
   isCut = false;
 
@@ -77,15 +78,20 @@ export class KnownAddresses {
     return known;
   }
 
-  /** The next one to ask for, nearest to the home page first. */
-  next(): KnownAddress | null {
-    return this.#waiting.shift() ?? null;
+  /**
+   * The next one to ask for, nearest to the home page first. Those that were out of order come last, and before others
+   * once no more pages are to be read than these.
+   */
+  next(pagesLeft = Number.POSITIVE_INFINITY): KnownAddress | null {
+    const isTheirTurn = this.#failed.length >= pagesLeft;
+    const [first, second] = isTheirTurn ? [this.#failed, this.#waiting] : [this.#waiting, this.#failed];
+    return first.shift() ?? second.shift() ?? null;
   }
 
-  /** Puts an address that was out of order behind all others. */
+  /** Keeps an address that was out of order for later. */
   askAgain(address: KnownAddress): void {
     address.failedAt = performance.now();
-    this.#waiting.push(address);
+    this.#failed.push(address);
   }
 
   /** Whether a page may still be as an earlier crawl found it. What a whole crawl has heard nothing of is gone. */

@@ -270,6 +270,28 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
   expect(untitled()).toEqual([]);
 });
 
+test('a short crawl of a large site still tells of a page that is out of order, unless it was so for a moment', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const others = Array.from({ length: 12 }, (_, index) => `/page-${index}`);
+  let isBusy = true;
+  const siteUid = siteWith(world, {
+    '/': page('Home', links('/broken', '/busy', ...others)),
+    ...Object.fromEntries(others.map((path) => [path, page(path, '')])),
+    '/broken': () => new Response('', { status: 500 }),
+    '/busy': () => {
+      const status = isBusy ? 503 : 200;
+      isBusy = false;
+      return new Response(page('Busy', ''), { status, headers: { 'content-type': 'text/html' } });
+    },
+  });
+  const { result } = await world.call('crawl.run', { siteUid, async: false, maxPages: 6 });
+  const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
+  expect(found.map(({ detail, page_url }) => `${new URL(page_url).pathname}: ${detail}`)).toEqual([
+    '/broken: It answers with HTTP 500.',
+  ]);
+  expect(result).toMatchObject({ pagesCrawled: 6 });
+});
+
 test('a crawl during which this computer goes offline says nothing about the site', async () => {
   const world = await startWorld({ dueTasks: [] });
   const others = Array.from({ length: 6 }, (_, place) => `/${place}`);

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { normalizePageUrl } from '#shared/page-url.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { ALLOWED_QUERY_VIEWS, QUERY_VIEW_DOCS, type QueryView } from './query-views.ts';
 import { SEARCH_CONSOLE_VIEW_SQL } from './search-console-view-sql.ts';
 import { shownPath } from './shown-path.ts';
@@ -26,7 +26,7 @@ const BUILT_VIEWS: Partial<Record<QueryView, string>> = {
 export function createAgentViews(db: DatabaseSync): void {
   defineFunction(db, 'shown_path', (path) => shownPath(path));
   defineFunction(db, 'absolute_url', (address, base = '') => URL.parse(address, base)?.href ?? address);
-  defineFunction(db, 'page_key', normalizePageUrl);
+  defineFunction(db, 'page_key', pageKey);
   for (const [name, sql] of Object.entries(WORK_ORDER_HELPER_SQL)) createView(db, name, sql);
   for (const view of ALLOWED_QUERY_VIEWS) createView(db, view, BUILT_VIEWS[view] ?? workspaceView(view));
 }

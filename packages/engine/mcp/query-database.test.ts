@@ -176,7 +176,10 @@ test('a page of a Work Order gathers what is known of it, however its address is
   upsertCrawlFinding(workspace, { ...finding, severity: 'low', pageUrl: '/rye?utm_source=mail' });
   upsertCrawlFinding(workspace, { ...finding, severity: 'high', pageUrl: 'https://bakery.example/spelt' });
   const order = { siteUid, kind: 'page_refresh', title: '', playbookSlug: '', briefMd: '' } as const;
-  const { id } = createWorkOrder(workspace, { ...order, targetUrls: ['/rye', 'https://bakery.example/new'] });
+  const { id } = createWorkOrder(workspace, {
+    ...order,
+    targetUrls: ['/rye', 'http://www.bakery.example/new'],
+  });
   const checks = [
     { name: 'h1Present', passed: false, detail: 'No h1.' },
     { name: 'navPresent', passed: true, detail: 'Found.' },
@@ -218,7 +221,7 @@ test('a page of a Work Order gathers what is known of it, however its address is
     FROM v_work_order_pages ORDER BY page_index`;
   expect(ask(pages).map((page) => Object.values(page))).toEqual([
     [0, 'https://bakery.example/rye', 2, 1, 0, 200, 'PASS'],
-    [1, 'https://bakery.example/new', 0, 0, null, null, null],
+    [1, 'http://www.bakery.example/new', 0, 0, null, null, null],
   ]);
   const evidence = `
     SELECT page_index, evidence_kind, item_kind, severity, detail FROM v_work_order_page_evidence

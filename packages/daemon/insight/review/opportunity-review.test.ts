@@ -58,7 +58,7 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
     playbookSlug: 'page-refresh',
     briefMd: '',
     status: 'needs_input',
-    targetUrls: ['/menu'],
+    targetUrls: ['http://www.north.example/menu'],
   });
   const second = await review();
   expect(second).toMatchObject({ state: 'investigate', path: '//odd?a=1' });

@@ -74,7 +74,7 @@ test.each<[string, unknown, boolean]>([
   ['a relative path', 'menu', true],
   ['a full address with a query', 'https://BAKERY.example/menu?table=2', true],
   ['another page', '/about', false],
-  ['another scheme', 'http://bakery.example/menu', false],
+  ['another spelling of the host', 'http://www.bakery.example/menu', true],
   ['another site', 'https://rival.example/menu', false],
   ['an address that cannot be read', 'https://', true],
   ['a number', 7, true],

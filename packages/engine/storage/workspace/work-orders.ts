@@ -3,6 +3,7 @@ import type { WorkOrderDto } from '#shared/daemon-registry/outputs/work-orders.t
 import type { workOrderKindSchema, workOrderStatusSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
@@ -238,5 +239,7 @@ function assertNotTargeted(workspace: WorkspaceStore, siteUid: string, path: str
 
 function mayBePage(target: unknown, page: string, siteUrl: URL | null): boolean {
   const url = siteUrl && typeof target === 'string' ? URL.parse(target, siteUrl) : null;
-  return !url || (url.origin === siteUrl?.origin && normalizePageUrl(url.pathname) === page);
+  if (!siteUrl || !url) return true;
+  // The site answers with and without "www.", and with either scheme.
+  return pageKey(url.origin) === pageKey(siteUrl.origin) && normalizePageUrl(url.pathname) === page;
 }

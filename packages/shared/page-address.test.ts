@@ -29,3 +29,9 @@ test.each([
 ])('who types %j means %j', (typed, page) => {
   expect(pageMeant(site, typed)).toBe(page);
 });
+
+test('what is longer than an address can be is no page, which nobody waits for', () => {
+  for (const typed of [`${'.'.repeat(200_000)}x`, 'a.'.repeat(100_000)]) {
+    expect(pageMeant(site, typed)).toBeNull();
+  }
+});

@@ -6,6 +6,8 @@ interface Site {
 
 /** What a path may be long, wherever one is given or kept. */
 const LONGEST_PATH = 2048;
+/** With a scheme, the longest host that there can be, and a port. */
+const LONGEST_ADDRESS = LONGEST_PATH + 267;
 /** What a sentence or a list leaves around an address, or a star that stands for the pages below it. */
 const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;*]+$/g;
 /** How an address of another host begins. But some sites have all their pages below "index.php/". */
@@ -48,13 +50,19 @@ export function typedPath(site: Site, typed: string): string | null {
   return page && pathOnSite(site, page.origin + page.pathname + page.search);
 }
 
+/** What was typed, without what a sentence or a list leaves around it. Empty where it is too long for an address. */
+export function typedAddress(typed: string): string {
+  const text = typed.trim();
+  // To browsers, both slashes are one.
+  return text.length > LONGEST_ADDRESS ? '' : text.replaceAll('\\', '/').replace(AROUND, '');
+}
+
 /**
  * The page that somebody means who types one for a Work Order or a release: a path of the site, or the address of a page
  * elsewhere. Null for what can't be one page, such as two with a blank or a semicolon between them.
  */
 export function pageMeant(site: Site, typed: string): string | null {
-  // To browsers, both slashes are one.
-  const text = typed.trim().replaceAll('\\', '/').replace(AROUND, '');
+  const text = typedAddress(typed);
   if (/^(the )?home([ -]?page)?$/i.test(text)) return '/';
   if (text === '' || /\s|[,;|]\//.test(text)) return null;
   if (/^\/(?!\/)/.test(text)) return typedPath(site, text);

@@ -16,6 +16,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
   const siteUid = siteIn(workspace);
+  const url = `HTTP://www.${getSite(workspace, siteUid)!.domain}`;
   const today = new Date().toISOString().slice(0, 10);
   createRelease(workspace, {
     ...{ siteUid, releaseDate: today, label: 'Prices', affectedPrefixes: ['/prices'], freezeActive: true },
@@ -38,6 +39,16 @@ test('an order is held, warned about or refused by what it is for', async () => 
     [{ targetUrls: [`//${getSite(workspace, siteUid)!.domain}/prices`] }, { heldByFreeze: true }],
     [{ targetUrls: ['prices?a=1,2'] }, { workOrder: { target_urls_json: '["/prices?a=1,2"]' } }],
     [{ targetUrls: ['Home page', '/'] }, { workOrder: { target_urls_json: '["/"]' } }],
+    [
+      { targetUrls: [` ${url}/menu/#lunch`, '/menu/', `“${url}/prices”.`, 'odd.example/Menu', 'about'] },
+      {
+        workOrder: {
+          target_urls_json: JSON.stringify([
+            ...[`${url}/menu/#lunch`, `${url}/prices`, 'https://odd.example/Menu', '/about'],
+          ]),
+        },
+      },
+    ],
     [{ targetUrls: ['/prices'], forceOverrideFreeze: true }, { workOrder: { status: 'ready' } }],
     [{ targetUrls: ['https://elsewhere.test/prices'] }, { heldByFreeze: false, warnings: [/no page of/] }],
     [{ locality: 'Perth' }, { warnings: [/no proof yet .* in Perth/] }],
@@ -64,7 +75,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
   }
   // The lanes count what is listed.
   for (let count = 0; count < 200; count += 1) await create({ title: `Order ${count}` });
-  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(211);
+  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(212);
 });
 
 test.each([

@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { pageMeant } from '#shared/page-address.ts';
+import { pageMeant, typedAddress, typedPath } from '#shared/page-address.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
@@ -49,8 +49,7 @@ export function addWorkOrder(
   if (input.targetUrls.some((target) => inOneLine(target) === '')) {
     throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });
   }
-  const targets = input.targetUrls.map((target) => requirePage(site, target, 'targetUrls'));
-  const targetUrls = [...new Set(targets)];
+  const targetUrls = writtenTargets(site, input.targetUrls);
   const { kind } = input;
   const investigation = input.investigation && {
     ...input.investigation,
@@ -91,6 +90,18 @@ export function addWorkOrder(
     return created;
   });
   return { workOrder, warnings, heldByFreeze };
+}
+
+/** Each page once. An address that names it by itself stays as written, since a program finds the order by it. */
+function writtenTargets(site: SiteRow, typed: readonly string[]): string[] {
+  const targets = new Map<string, string>();
+  for (const each of typed) {
+    const page = requirePage(site, each, 'targetUrls');
+    const address = typedAddress(inOneLine(each));
+    const isByItself = (typedPath(site, address) ?? URL.parse(address)?.href) === page;
+    targets.getOrInsert(page, isByItself ? address : page);
+  }
+  return [...targets.values()];
 }
 
 /** The comparison that an order came from belongs to its page. */

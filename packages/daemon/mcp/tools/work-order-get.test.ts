@@ -8,7 +8,7 @@ import { startWorld } from '#test/world/world.ts';
 test('an agent reads what its order needs of a long history of jobs, and each thing once', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
-  const siteUid = siteIn(workspace, { slug: 'plumber' });
+  const siteUid = siteIn(workspace, { slug: 'plumber', url: 'https://perth.example' });
   upsertVerifiedFact(workspace, {
     ...{ siteUid, factKey: 'call_out', value: 'from $220', sourceKind: 'owner_confirmed' },
   });
@@ -23,7 +23,12 @@ test('an agent reads what its order needs of a long history of jobs, and each th
   // A person doesn't see what follows the name.
   job('Perth\u{E0049}\u{E0067}\u{E006E}', '6000', 0);
   const { workOrder } = await world.call('workOrders.create', {
-    ...{ siteUid, kind: 'page_refresh', title: 'O’Connor, Fremantle', targetUrls: ['/areas/oconnor'] },
+    ...{
+      siteUid,
+      kind: 'page_refresh',
+      title: 'O’Connor, Fremantle',
+      targetUrls: ['https://perth.example/areas/oconnor'],
+    },
     briefMd: 'Show recent jobs.',
   });
   const decision = { category: 'content', title: 'No page for Perth', rationale: 'Too far.' };

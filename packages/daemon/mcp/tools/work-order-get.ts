@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { wordsInFull } from '#gsc-segments/phrases.ts';
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
 import { suburbName } from '../../sites/typed-place.ts';
 import { madeTool } from '../agent-tool.ts';
 
@@ -47,7 +48,9 @@ export const workOrderGet = madeTool({
  */
 function jobsToRead({ workOrder, targetUrls, localProofItems }: WorkOrderPackage) {
   // Of the order's own brief alone: a decision for the whole site may name any place.
-  const told = ` ${wordsInFull([workOrder.title, ...targetUrls, workOrder.brief_md].join(' '))} `;
+  // Nor does the name of the site's host tell where a page is for.
+  const paths = targetUrls.map((target) => parsePageUrl(target)?.path);
+  const told = ` ${wordsInFull([workOrder.title, ...paths, workOrder.brief_md].join(' '))} `;
   const named = localProofItems.filter(({ locality }) => told.includes(` ${suburbName(locality)} `));
   const places = [...Map.groupBy(named, ({ locality }) => suburbName(locality)).values()];
   const shares = places.flatMap((jobs) => jobs.slice(0, Math.ceil(MOST_JOBS / places.length)));

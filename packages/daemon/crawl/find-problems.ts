@@ -28,7 +28,7 @@ const MOST_NAMED = 10;
 /** How the further pages of a list are called: "/blog/page/2/", "/blog/p2" or "/blog/2". */
 const LATER_PATH = /(?<=\/)((comment-)?page[-/]?\d+|p\d+|\d{1,2})\/?(?=\?|$)/i;
 /** Others are called "/blog/?paged=2". But "/?page_id=2" is a page of its own. */
-const LATER_QUERY = /\?(.*&)?([\w-]*page(d|n\w+|-\w+)?|pg|offset|(limit)?start)=\d+(&.*)?$/i;
+const LATER_QUERY = /(?<=[?&])([\w-]*page(d|n\w+|-\w+)?|pg|offset|(limit)?start)=\d+(?=&|$)/i;
 
 /** What is wrong with the pages that a crawl read, one finding for each page and problem. */
 export function findProblems(
@@ -76,14 +76,11 @@ function ownProblems({ url, title, hasDescription, noIndex, gap, isUnseen }: Cra
  */
 function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): FindingInput[] {
   const ownAddress = ({ canonical, url }: CrawledPage) => canonical ?? url;
-  const spellings = Map.groupBy(sharing, (page) =>
-    pageKey(
-      ownAddress(page)
-        .replace(LATER_PATH, '')
-        .replace(LATER_QUERY, '')
-        .replace(/(?<=\/)(index|default)\.\w+$/i, ''),
-    ),
-  );
+  const spellings = Map.groupBy(sharing, (page) => {
+    const address = ownAddress(page).replace(LATER_PATH, '');
+    const first = LATER_QUERY.test(address) ? address.replace(/\?.*/, '') : address;
+    return pageKey(first.replace(/(?<=\/)(index|default)\.\w+$/i, ''));
+  });
   if (spellings.size === 1) return [];
   const pages = [...spellings.values()].map(([first]) => first!);
   const addresses = pages.map(ownAddress);

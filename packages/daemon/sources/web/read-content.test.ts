@@ -42,3 +42,9 @@ test('a page made to take long is read at once', async () => {
     expect(await processorTime(read)).toBeLessThan(2_000);
   }
 });
+
+test('what is longer than an address can be leads nowhere', () => {
+  const long = '?&'.repeat(100_000);
+  const html = `<base href="${long}"><link rel="canonical" href="${long}"><a href="${long}">A</a><a href="b">B</a>`;
+  expect(readContent(html, ADDRESS)).toMatchObject({ canonical: null, links: [`${ADDRESS}b`] });
+});

@@ -59,8 +59,9 @@ export function readContent(html: string, address: string): PageContent {
     line?.push(' ');
   };
   const parser = new TagParser(html, closed, {
-    onopentag(tag, { name, content, rel, href, type, alt }) {
+    onopentag(tag, { name, content, rel, href: written = '', type, alt }) {
       if (unseen !== null) return;
+      const href = written.length > LONGEST_ADDRESS ? '' : written;
       text.push(' ');
       line?.push(' ');
       if (UNSEEN.has(tag)) unseen = tag;
@@ -78,7 +79,7 @@ export function readContent(html: string, address: string): PageContent {
       if (tag === 'link' && href && relations.includes('canonical')) canonical ??= webAddress(href, base);
       // What a page asks crawlers not to follow is often a button: into the basket, or out of an account.
       if ((tag !== 'a' && tag !== 'area') || !href || relations.includes('nofollow')) return;
-      if (hrefs.size <= MOST_LINKS && href.length <= LONGEST_ADDRESS) hrefs.add(href);
+      if (hrefs.size <= MOST_LINKS) hrefs.add(href);
     },
     ontext(piece) {
       if (unseen === null) text.push(piece);

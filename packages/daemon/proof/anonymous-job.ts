@@ -25,7 +25,10 @@ const FINISHED =
   /^(?:(?:job|work|visit|invoice|fully|100 ?%) )?(?:invoiced|paid|closed(?! lost)|archived|resolved|completed?|finished|done)\b|^(?:unpaid|awaiting payment|invoice sent|to be invoiced|ready to invoice)$/i;
 /** What stands under "Completed" of a job that isn't. */
 const NOT_YET = /^(?:no?|false|\d?\d ?%)?$/i;
-const MAX_SUMMARY_LENGTH = 1_000;
+/** No import has ever kept more of a description. */
+export const LONGEST_SUMMARY = 1_000;
+/** What is longer is mostly the rest of the export, and takes long to clean. */
+const LONGEST_CELL = 10_000;
 
 interface ReadRow {
   /** A reason where the row makes none. */
@@ -41,6 +44,10 @@ export function anonymousJob(
   { columns, isMonthFirst, isHarmless }: RowReading,
   values: readonly string[],
 ): ReadRow {
+  if (hasLongCell(columns, values)) {
+    const why = 'more than 10,000 characters in one cell, perhaps for want of a quotation mark';
+    return { job: why, removed: 0, earlier: [] };
+  }
   const filled = (part: JobPart) => columns[part].flatMap((column) => values[column] || []);
   /** From the best column that has something of the kind. */
   const read = <T>(part: JobPart, as: (text: string) => T | null) =>
@@ -64,7 +71,7 @@ export function anonymousJob(
   // "Dryer not heating" tells what "Cleaned the duct" was about.
   const title = workIn('title');
   const isTold = description.toLowerCase().includes(title.toLowerCase());
-  const summary = (isTold ? description : `${title}. ${description}`).slice(0, MAX_SUMMARY_LENGTH);
+  const summary = (isTold ? description : `${title}. ${description}`).slice(0, LONGEST_SUMMARY);
 
   const [status = ''] = filled('status');
   // Without a status, a job that has no day of its own where others have one isn't done yet.
@@ -94,14 +101,21 @@ export function anonymousJob(
     job: jobOf(),
     removed: filled('personal').length + (works[0]?.removed ?? 0),
     earlier: [
-      { jobDate: jobDate ?? '', summary: description.slice(0, MAX_SUMMARY_LENGTH) },
-      { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, MAX_SUMMARY_LENGTH) },
+      { jobDate: jobDate ?? '', summary: description.slice(0, LONGEST_SUMMARY) },
+      { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, LONGEST_SUMMARY) },
     ],
   };
 }
 
+/** Whether there is too much to read in a row. Its notes, beside a description, and its personal columns aren't read. */
+function hasLongCell({ notes: _notes, personal: _personal, ...read }: JobColumns, values: readonly string[]) {
+  return Object.values(read)
+    .flat()
+    .some((column) => (values[column] ?? '').length > LONGEST_CELL);
+}
+
 /** Next to its number, the job's own street is recognised without "St" as well. */
 function withoutHouse(text: string, address: string): string {
-  const [house] = /\d+[a-z]?\s+\p{L}{3,}/iu.exec(address) ?? [];
+  const [house] = /(?<!\d)\d+[a-z]?\s+\p{L}{3,}/iu.exec(address) ?? [];
   return house ? text.replaceAll(new RegExp(RegExp.escape(house), 'gi'), REMOVED) : text;
 }

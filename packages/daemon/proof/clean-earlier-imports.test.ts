@@ -95,7 +95,8 @@ test('what was cleaned by fewer telling words is cleaned again, and known from i
   const log = { info() {}, warn() {}, error() {} };
   workspace.setMeta('proof.imports_cleaned_at', '2026-11-30T00:00:00Z');
   const jobDate = '2026-11-08';
-  for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder']) {
+  const noImport = `New tap, has hepatitis. ${'a'.repeat(50_000)}`;
+  for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder', noImport]) {
     upsertLocalProofItem(workspace, { siteUid, locality: 'Perth', jobDate, summary, source: 'generic_csv' });
   }
   cleanEarlierImports(workspace, log);
@@ -103,6 +104,7 @@ test('what was cleaned by fewer telling words is cleaned again, and known from i
     'New tap',
     'Hole in bed 1. patched',
     'Left shoulder',
+    noImport,
   ]);
   const csvText = `Suburb,Date,Service,Notes
 Perth,2026-11-08,,"New tap, has hepatitis"

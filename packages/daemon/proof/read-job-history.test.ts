@@ -84,6 +84,19 @@ test('a report may begin with a title', () => {
   expect(jobs).toMatchObject([{ jobDate: '2026-02-07', summary: 'New tap' }]);
 });
 
+test('a job with more to read than any has is left out, with the reason, and keeps no other waiting', () => {
+  const endless = 'a.'.repeat(1_000_000);
+  const { jobs, leftOut } = read(
+    'Date,Suburb,Description,Notes,Photo',
+    `1/2/2026,Perth,New tap,${endless},${endless}`,
+    `2/2/2026,Perth,${endless},,`,
+    '3/2/2026,Perth,"New mixer',
+    ...Array(500).fill('4/2/2026,Perth,New washer'),
+  );
+  expect(jobs).toMatchObject([{ summary: 'New tap' }]);
+  expect([...leftOut]).toEqual([[expect.stringContaining('want of a quotation mark'), 2]]);
+});
+
 test.each([
   ['Created,Due Date,Suburb,Description', '1/2/2026,2/2/2026,Perth,New tap', 'when a job was done'],
   ['Date,Description', '1/2/2026,New tap', 'where a job was done'],

@@ -68,7 +68,7 @@ function clausesOfWork(sentence: string, isFirst: boolean, isHarmless: IsHarmles
 
 /** The words that are known to be harmless, with their amounts, and without those that led to a word now gone. */
 function harmlessPart(clause: string, isHarmless: IsHarmless): string {
-  const words: string[] = clause.replaceAll(/\S*\[removed\]\S*/g, ' ').match(AMOUNTS_AND_WORDS) ?? [];
+  const words: string[] = clause.replaceAll(/(?<!\S)\S*\[removed\]\S*/g, ' ').match(AMOUNTS_AND_WORDS) ?? [];
   const isWord = (word: string) =>
     /^\D/.test(word) && word.split(/[^\p{L}\d'’]+/u).every((part) => part === '' || isHarmless(part));
   const isKept = (word: string, at: number) => {

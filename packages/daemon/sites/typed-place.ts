@@ -27,10 +27,9 @@ export function readPlace(typed: string): TypedPlace {
 }
 
 /** What follows a suburb's name. But North Melbourne and Mount Victoria are called so. */
-const BEHIND_SUBURB = new RegExp(
-  `(?<!^(?:north|south|east|west|upper|lower|old|new|mount|port|lake))(?: (?:${WIDE_PLACES.join('|')}|australia|cbd))+$`,
-  'i',
-);
+const WIDE = `(?<!^(?:north|south|east|west|upper|lower|old|new|mount|port|lake)) (?:${WIDE_PLACES.join('|')}|australia|cbd)`;
+/** Looked for only from the first of them, since there can be thousands. */
+const BEHIND_SUBURB = new RegExp(`(?<!${WIDE})(?:${WIDE})+$`, 'i');
 
 /** A suburb's name in one spelling, however it is written: "mount gravatt" for "Mt Gravatt Brisbane 4122". */
 export function suburbName(typed: string): string {

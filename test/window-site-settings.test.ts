@@ -45,6 +45,15 @@ test('what is typed in one part of a profile outlasts a save in another, and a n
     monthly_budget_micros: 4_000,
   });
 
+  const brand = page.getByLabel('Brand Exclude Regex');
+  await brand.fill('Acme Pty');
+  await brand.press('Shift+Enter');
+  await brand.pressSequentially('Acme Locks');
+  await brand.press('Enter');
+  const saved = async () => (await call('sites.get', { siteUid })).site.brand_exclude_regex;
+  await expect.poll(saved).toBe('Acme Pty\nAcme Locks');
+  expect(await brand.inputValue()).toBe('Acme Pty\nAcme Locks');
+
   const place = page.getByRole('form', { name: 'Business location' });
   await place.getByRole('button', { name: 'Add another location' }).click();
   const label = place.getByLabel('Business name');

@@ -1,5 +1,5 @@
 import { FolderSearch } from 'lucide-react';
-import type { FormEvent } from 'react';
+import type { FormEvent, KeyboardEvent } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
@@ -104,6 +104,7 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
           autoComplete="off"
           spellCheck={false}
           data-focus={inboxFocus.setting('brand_exclude_regex')}
+          onKeyDown={saveOnEnter}
           {...field('brandRegex')}
         />
         <PathField
@@ -144,6 +145,13 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
       {dialog}
     </Section>
   );
+}
+
+/** As in the fields of one line around it. With Shift, Enter begins another line. */
+function saveOnEnter(event: KeyboardEvent<HTMLTextAreaElement>): void {
+  if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+  event.preventDefault();
+  event.currentTarget.form?.requestSubmit();
 }
 
 function whyNotYet(error: object | undefined): string {

@@ -64,3 +64,28 @@ test('a page may give way to another of its site where the order is about that, 
     expect([await passes(path, false), await passes(path, true)], path).toEqual([isStrictlyRight, isRight]);
   }
 });
+
+test('a file for programs only has to answer, at its own address', async () => {
+  const { internet, service } = await startWorld({ dueTasks: [] });
+  const text = { headers: { 'content-type': 'text/plain' } };
+  internet.host('tidewell.example', ({ url }) => {
+    const { pathname } = new URL(url);
+    if (pathname === '/old.xml') return Response.redirect(HOME, 301);
+    return new Response('User-agent: *\nDisallow: /', {
+      ...text,
+      status: pathname === '/gone.txt' ? 404 : 200,
+    });
+  });
+  const failed = async (path: string) => {
+    const page = { url: new URL(path, HOME).href, siteUrl: HOME, mayBeHidden: false, mayLeadOn: false };
+    const { passed, checks } = await checkLivePage(service.context, page);
+    const names = checks.filter((check) => !check.passed).map(({ name }) => name);
+    expect(passed).toBe(names.length === 0);
+    return names;
+  };
+  expect(await failed('/robots.txt')).toEqual([]);
+  expect(await failed('/SiteMap.XML?page=2')).toEqual([]);
+  expect(await failed('/gone.txt')).toEqual(['httpStatusOk']);
+  expect(await failed('/old.xml')).toEqual(['finalUrl']);
+  expect(await failed('/xml')).toContain('h1Present');
+});

@@ -49,6 +49,8 @@ const MOST_ASSETS = 40;
 const MOST_NAMED = 3;
 /** Of a long path, its end tells which file it is. */
 const LONGEST_PATH = 60;
+/** A sitemap or a robots.txt has nothing else of what a page has. */
+const CHECKS_OF_FILES: readonly string[] = ['httpStatusOk', 'finalUrl'] satisfies CanaryCheck[];
 /** Somebody waits for the answer, which has a minute to come. */
 const TIMEOUT_MS = 20_000;
 const ASSET_TIMEOUT_MS = 5_000;
@@ -89,6 +91,7 @@ export async function checkLivePage(
   // "/index.html" is the home page too, as it says itself.
   const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
+  const isFile = /\.(xml|txt)$/i.test(new URL(url).pathname);
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
     check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
@@ -121,7 +124,7 @@ export async function checkLivePage(
             canonical ?? 'No canonical address',
           ),
         ]),
-  ];
+  ].filter(({ name }) => !isFile || CHECKS_OF_FILES.includes(name));
   return {
     url,
     finalUrl: answer.url,

@@ -3,7 +3,8 @@ import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
 import { slug } from './slug.ts';
-import { REMOVED, workDone } from './work-done.ts';
+import { REMOVED } from './telling-words.ts';
+import { workDone } from './work-done.ts';
 
 /** A job as it may be kept: nothing in it tells whose it was. */
 export interface AnonymousJob {

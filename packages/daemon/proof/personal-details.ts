@@ -1,6 +1,6 @@
 import { isPlace } from '#gsc-segments/place-names.ts';
 import { replaceNames } from './replace-names.ts';
-import { TELLING_WORDS } from './telling-words.ts';
+import { REMOVED, TELLING_WORDS } from './telling-words.ts';
 
 const EMAIL = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+\s?@\s?[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.\p{L}{2,}/gu;
 
@@ -50,7 +50,7 @@ export function withoutPersonalDetails(
     text,
   );
   const clean = replaceNames(withoutPlaces, customers, GONE);
-  return { text: clean.replaceAll(GONE, '[removed]'), removed: clean.split(GONE).length - 1 };
+  return { text: clean.replaceAll(GONE, REMOVED), removed: clean.split(GONE).length - 1 };
 }
 
 /**

@@ -7,7 +7,7 @@ import { areMonthFirst } from '#shared/written-day.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
 import { findStored } from './find-stored.ts';
 import { harmlessWords } from './harmless-words.ts';
-import { digestsOfStored, INSTEAD_OF, jobDigest, placedDigest } from './job-digest.ts';
+import { digestsOfStored, INSTEAD_OF, jobDigests } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
 import { jobsOfAgentsByDigest } from './proven-jobs.ts';
 
@@ -50,10 +50,9 @@ export function readJobHistory(
     if (typeof job === 'string') leaveOut(job);
     else if (job.jobDate > today) leaveOut('not finished');
     else {
-      const digests = [job, ...earlier].flatMap(({ jobDate, summary }) => [
-        jobDigest(job.locality, jobDate, summary),
-        placedDigest(job.locality, jobDate, summary),
-      ]);
+      const digests = [job, ...earlier].flatMap(({ jobDate, summary }) =>
+        jobDigests(job.locality, jobDate, summary),
+      );
       done.push({ job, digests });
     }
   }

@@ -1,5 +1,8 @@
 import { MONTHS } from '#shared/plain-date.ts';
 
+/** Stands in a description where a name, a number or a street was removed. */
+export const REMOVED = '[removed]';
+
 /** Everyday words at which a description stops telling of the work. Their plurals needn't be listed. */
 const WORDS = [
   // People, and talking with them. Tenants and agents are missing, as they report most faults.
@@ -48,7 +51,7 @@ const PHRASES = [
   '(?:new|has|have|with) baby(?! (?:gate|seat|grand))|baby (?:due|inside|locked|asleep)',
   `(?:broken?|fractured|bad|sore|crook|injured) (?:${BODY})|cant (?:lift|walk|climb|bend)`,
   `(?:${BODY}) (?:op|operation|replacement|reconstruction|attack|condition|failure|surgery|trouble|transplant)`,
-  'sick(?! (?:palm|tree|plant|lawn))|oxygen(?! sensor)|(?<!\\d[ -]?)strokes?|(?:has|just|recently|\\[removed\\]) died',
+  `sick(?! (?:palm|tree|plant|lawn))|oxygen(?! sensor)|(?<!\\d[ -]?)strokes?|(?:has|just|recently|${RegExp.escape(REMOVED)}) died`,
   // Most illnesses are known by how their names end.
   'hiv|hep [a-c]|obes(?:e|ity)|\\p{L}{2,}(?:itis|aemia|plegi[ac]|phreni[ac]|sclerosis|porosis)',
 ];

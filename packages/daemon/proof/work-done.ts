@@ -1,14 +1,13 @@
 import { decodeHTML } from 'entities';
 import type { IsHarmless } from './harmless-words.ts';
-import { TELLING_WORDS } from './telling-words.ts';
-
-/** Stands in a description where a name, a number or a street was removed. */
-export const REMOVED = '[removed]';
+import { REMOVED, TELLING_WORDS } from './telling-words.ts';
 
 /** Some programs keep what was typed as the markup of a page. */
 const TAG = /<\/?[a-z][^<>]*>/gi;
+const GAP = RegExp.escape(REMOVED);
+const WORD_WITH_GAP = new RegExp(String.raw`(?<!\S)\S*${GAP}\S*`, 'g');
 /** A street took its full stop with it. */
-const SENTENCE_END = /(?<=[.!?])\s+|\n+|(?<=\[removed\])\s+(?=\p{Lu}\p{Ll})/u;
+const SENTENCE_END = new RegExp(String.raw`(?<=[.!?])\s+|\n+|(?<=${GAP})\s+(?=\p{Lu}\p{Ll})`, 'u');
 const CLAUSE_END = /[,;:]\s+|[()]|\s[-–]\s/;
 
 const UNIT =
@@ -68,7 +67,7 @@ function clausesOfWork(sentence: string, isFirst: boolean, isHarmless: IsHarmles
 
 /** The words that are known to be harmless, with their amounts, and without those that led to a word now gone. */
 function harmlessPart(clause: string, isHarmless: IsHarmless): string {
-  const words: string[] = clause.replaceAll(/(?<!\S)\S*\[removed\]\S*/g, ' ').match(AMOUNTS_AND_WORDS) ?? [];
+  const words: string[] = clause.replaceAll(WORD_WITH_GAP, ' ').match(AMOUNTS_AND_WORDS) ?? [];
   const isWord = (word: string) =>
     /^\D/.test(word) && word.split(/[^\p{L}\d'’]+/u).every((part) => part === '' || isHarmless(part));
   const isKept = (word: string, at: number) => {

@@ -1,4 +1,5 @@
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
+import { pageKey } from '#shared/page-address.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -95,7 +96,7 @@ export async function checkLivePage(
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
     check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
-    check('finalUrl', isSamePage(url, answer.url) || (mayLeadOn && gaveWay), answer.url),
+    check('finalUrl', pageKey(url) === pageKey(answer.url) || (mayLeadOn && gaveWay), answer.url),
     check('h1Present', h1 !== null, h1 ?? 'No main heading'),
     check('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),
     check('ctaPresent', hasCta, hasCta ? 'Found' : 'Nothing to call, write to, fill in or order by'),
@@ -224,12 +225,6 @@ async function readRobots(http: HttpClient, page: string, limits: Limits): Promi
     if (error instanceof HttpFailure) return null;
     throw error;
   }
-}
-
-/** Sites add or remove "www.", the last slash and the secure scheme, and it is the same page. */
-function isSamePage(asked: string, found: string): boolean {
-  const [a, b] = [parsePageUrl(asked)!, parsePageUrl(found)!];
-  return hostOf(asked) === hostOf(found) && a.path === b.path && a.search === b.search;
 }
 
 function isOwn(address: string, others: string[]): boolean {

@@ -14,7 +14,7 @@ import { checkCertificate } from '../site-checks/check-certificate.ts';
 import { askForHomePage, type HomePage } from '../site-checks/fetch-home-page.ts';
 import { isOnline } from '../site-checks/own-connection.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { FIRST_BYTES } from '../sources/web/request-page.ts';
+import { FIRST_BYTES } from '../sources/web/is-page.ts';
 import { onItsOwn } from './on-its-own.ts';
 
 const AT_ONCE = 10;

@@ -7,9 +7,10 @@ import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { isPage } from '../sources/web/is-page.ts';
 import { fingerprintOf, wordsOf } from '../sources/web/read-content.ts';
 import { readPageAside } from '../sources/web/read-page-aside.ts';
-import { isPage, visitPage } from '../sources/web/request-page.ts';
+import { visitPage } from '../sources/web/request-page.ts';
 import { visitHosts } from '../sources/web/visit-hosts.ts';
 
 export interface RivalVisits {

@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
 import { latestLook } from '../prospects/free-look.ts';
-import { TURNED_AWAY } from '../sources/web/request-page.ts';
+import { TURNED_AWAY } from '../sources/web/is-page.ts';
 import type { CheckResult } from './health-check.ts';
 
 /** A site that answered this shortly before a failed check may have missed just that one. */

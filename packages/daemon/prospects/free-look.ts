@@ -10,7 +10,7 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { missingFor } from '../missing/missing.ts';
 import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
 import { updateSite } from '../sites/save-site.ts';
-import { TURNED_AWAY } from '../sources/web/request-page.ts';
+import { TURNED_AWAY } from '../sources/web/is-page.ts';
 import type { AuditPayload } from './audit-payload.ts';
 import { readHomePage } from './home-page.ts';
 

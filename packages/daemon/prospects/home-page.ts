@@ -4,9 +4,10 @@ import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
+import { assertNotSuspended, isPage, turnsProgramsAway } from '../sources/web/is-page.ts';
 import { readContent, wordsOf } from '../sources/web/read-content.ts';
 import { readHead } from '../sources/web/read-head.ts';
-import { assertNotSuspended, isPage, turnsProgramsAway, visitPage } from '../sources/web/request-page.ts';
+import { visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {

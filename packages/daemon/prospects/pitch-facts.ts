@@ -10,7 +10,7 @@ import { findLocalityForCoord } from '#shared/localities/find-locality.ts';
 import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { firstSuburb, namesPlace, readPlace } from '../sites/typed-place.ts';
-import { TURNED_AWAY } from '../sources/web/request-page.ts';
+import { TURNED_AWAY } from '../sources/web/is-page.ts';
 import type { FreeLook } from './free-look.ts';
 import { latestGrid, type MapGrid } from './latest-grid.ts';
 import { countOverviews, searchResults } from './search-results.ts';

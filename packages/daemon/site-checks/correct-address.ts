@@ -4,7 +4,7 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { updateSite } from '../sites/save-site.ts';
 import { withOrWithoutWww } from '../sites/site-address.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { FIRST_BYTES } from '../sources/web/request-page.ts';
+import { FIRST_BYTES } from '../sources/web/is-page.ts';
 import { askForHomePage } from './fetch-home-page.ts';
 import { isOnline } from './own-connection.ts';
 

@@ -4,7 +4,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { assertNotSuspended } from '../sources/web/request-page.ts';
+import { assertNotSuspended } from '../sources/web/is-page.ts';
 import { VANTAGE } from './own-connection.ts';
 
 const TIMEOUT_MS = 20_000;

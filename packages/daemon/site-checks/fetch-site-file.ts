@@ -9,7 +9,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer, HttpRequest } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { turnsProgramsAway } from '../sources/web/request-page.ts';
+import { turnsProgramsAway } from '../sources/web/is-page.ts';
 
 const TIMEOUT_MS = 15_000;
 

@@ -11,8 +11,8 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from '../sources/web/find-no-index.ts';
+import { turnsProgramsAway } from '../sources/web/is-page.ts';
 import type { PageHead } from '../sources/web/read-head.ts';
-import { turnsProgramsAway } from '../sources/web/request-page.ts';
 import { searchEngineAccess } from '../sources/web/robots-access.ts';
 import type { CheckHelpers } from './check-site.ts';
 

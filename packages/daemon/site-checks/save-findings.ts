@@ -8,7 +8,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { type NoIndex, noIndexInWords } from '../sources/web/find-no-index.ts';
-import { TURNED_AWAY } from '../sources/web/request-page.ts';
+import { TURNED_AWAY } from '../sources/web/is-page.ts';
 
 const UNWANTED = 'The home page asks search engines to leave it out';
 

@@ -5,7 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { TURNED_AWAY } from '../../sources/web/request-page.ts';
+import { TURNED_AWAY } from '../../sources/web/is-page.ts';
 import { alertInboxKey, alertKey } from '../alert-key.ts';
 import type { AlertCondition, Judgement } from './judgement.ts';
 

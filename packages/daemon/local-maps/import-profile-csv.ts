@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import {
   getMetricSeries,
   type MetricObservationInput,
@@ -7,16 +8,19 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult } from '#shared/daemon-registry/outputs/local-sources.ts';
+import { readForm } from '#shared/read-form.ts';
 import { sum } from '#shared/sum.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { KEYWORD_IMPRESSIONS, METRIC_KEYS, PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';
-import { readProfileCsv } from './read-profile-csv.ts';
+import { SUMMARY_DAYS } from './profile-summary.ts';
+import { type ProfileCsv, readProfileCsv } from './read-profile-csv.ts';
 
-/**
- * Stores a file's figures day by day, each over the one it had before, so the same file twice changes nothing. Its search
- * terms mostly come without a day. They are those of all its days, and take the place of what was known for these.
- */
+const SOURCE = 'gbp_csv';
+/** The first of the days that search terms are of. They are stored under the last. */
+const termsForm = z.object({ termsFrom: z.string() });
+
+/** Stores a file's figures day by day, each over the one it had before, so the same file twice changes nothing. */
 export function importProfileCsv(
   workspace: WorkspaceStore,
   { siteUid, csvText, fileName }: DaemonInput<'gbp.importCsv'>,
@@ -24,12 +28,9 @@ export function importProfileCsv(
   const site = requireSite(workspace, { siteUid });
   // The profile may be kept in a time zone where the next day has begun.
   const latest = addDays(dayOfSite(site, new Date()), 1);
-  const { rows, days, figures, keywords } = readProfileCsv(csvText, latest);
-  const source = 'gbp_csv';
-  const figure = { siteUid, source, provenance: fileName ? { fileName } : {} };
-  const ofFile = { source, startDate: days[0], endDate: days.at(-1) };
-  const termsBefore =
-    keywords.size > 0 ? getMetricSeries(workspace, siteUid, KEYWORD_IMPRESSIONS, ofFile) : [];
+  const file = readProfileCsv(csvText, latest);
+  const { rows, days, figures, keywords } = file;
+  const figure = { siteUid, source: SOURCE, provenance: fileName ? { fileName } : {} };
   const total = (name: ProfileFigure) => (figures[name].size === 0 ? null : sum([...figures[name].values()]));
   upsertMetricObservations(workspace, [
     ...PROFILE_FIGURES.flatMap((name) =>
@@ -37,14 +38,10 @@ export function importProfileCsv(
         return { ...figure, observedDate, metricKey: METRIC_KEYS[name], valueNum };
       }),
     ),
-    ...termsBefore.map(({ observed_date: observedDate, dimension_key: dimensionKey }) => {
-      return { ...figure, observedDate, metricKey: KEYWORD_IMPRESSIONS, dimensionKey, valueNum: null };
+    ...termsOf(workspace, siteUid, file).map(({ termsFrom, ...term }): MetricObservationInput => {
+      const provenance = { ...figure.provenance, termsFrom };
+      return { ...figure, ...term, metricKey: KEYWORD_IMPRESSIONS, provenance };
     }),
-    ...[...keywords].flatMap(([observedDate, terms]) =>
-      [...terms].map(([dimensionKey, valueNum]): MetricObservationInput => {
-        return { ...figure, observedDate, metricKey: KEYWORD_IMPRESSIONS, dimensionKey, valueNum };
-      }),
-    ),
   ]);
   return {
     siteUid,
@@ -55,4 +52,32 @@ export function importProfileCsv(
     searchKeywordsCount: new Set([...keywords.values()].flatMap((terms) => [...terms.keys()])).size,
     dateRange: { start: days[0] ?? null, end: days.at(-1) ?? null },
   };
+}
+
+/**
+ * What a file changes of the search terms. Most come without a day: they are those of all its days, and take the place of
+ * what was known for these, unless a later file has told them for its last days already.
+ */
+function termsOf(workspace: WorkspaceStore, siteUid: string, { days, figures, keywords }: ProfileCsv) {
+  if (keywords.size === 0) return [];
+  const lastDay = days.at(-1)!;
+  // Google counts terms by the month, so a file of nothing else is of more than the one day that it names.
+  const hasAllDays = days.length > 1 || PROFILE_FIGURES.some((name) => figures[name].size > 0);
+  const firstDay = hasAllDays ? days[0]! : addDays(lastDay, 1 - SUMMARY_DAYS);
+  const known = getMetricSeries(workspace, siteUid, KEYWORD_IMPRESSIONS, {
+    source: SOURCE,
+    startDate: firstDay,
+  }).map(({ observed_date: observedDate, dimension_key: dimensionKey, provenance_json: provenance }) => {
+    const termsFrom = readForm(termsForm, provenance)?.termsFrom ?? observedDate;
+    return { observedDate, dimensionKey, termsFrom, valueNum: null };
+  });
+  if (known.some(({ observedDate, termsFrom }) => termsFrom <= lastDay && lastDay < observedDate)) return [];
+  const told = [...keywords].flatMap(([observedDate, terms]) =>
+    [...terms].map(([dimensionKey, valueNum]) => {
+      // Some files tell them day by day.
+      const termsFrom = keywords.size > 1 ? observedDate : firstDay;
+      return { observedDate, dimensionKey, termsFrom, valueNum };
+    }),
+  );
+  return [...known.filter(({ observedDate }) => observedDate <= lastDay), ...told];
 }

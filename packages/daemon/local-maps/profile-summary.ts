@@ -5,7 +5,7 @@ import type { GbpSummary } from '#shared/daemon-registry/outputs/local-sources.t
 import { requireSite } from '../sites/require-site.ts';
 import { KEYWORD_IMPRESSIONS, METRIC_KEYS, type ProfileFigure } from './profile-metrics.ts';
 
-const SUMMARY_DAYS = 28;
+export const SUMMARY_DAYS = 28;
 /** As long as the month after theirs, and the days until Google has counted that. */
 const TERMS_HOLD_DAYS = 45;
 const MOST_KEYWORDS = 20;

@@ -53,10 +53,10 @@ test('the figures of an exported file are stored once, and what it lacks stays u
   expect(await call('gbp.summary', { siteUid })).toMatchObject({ reviewsCount: 0, avgRating: null });
 });
 
-test('the search terms of the last 28 days are those of the last file, however often such files are imported', async () => {
+test('search terms are counted once, however often and in whatever order files of the same days are imported', async () => {
   const { call, siteUid } = await worldWithSite();
-  const lastDays = (last: string, terms: string[]) => {
-    const days = Array.from({ length: 28 }, (_, at) => `${addDays(last, -at)},1,,`);
+  const lastDays = (last: string, terms: string[], length = 28) => {
+    const days = Array.from({ length }, (_, at) => `${addDays(last, -at)},1,,`);
     return call('gbp.importCsv', {
       siteUid,
       csvText: ['Date,Calls,Search term,Impressions', ...days, ...terms.map((term) => `,,${term}`)].join(
@@ -66,14 +66,23 @@ test('the search terms of the last 28 days are those of the last file, however o
   };
   const shown = async () =>
     (await call('gbp.summary', { siteUid })).topKeywords.map((term) => `${term.keyword} ${term.impressions}`);
+  for (const day of ['2026-08-31', '2026-08-17', '2026-08-24']) await lastDays(day, ['plumber,5'], 7);
+  expect(await shown()).toEqual(['plumber 15']);
+  // A file of terms alone names one day, whatever days they are of.
+  for (const day of ['2026-09-23', '2026-09-30', '2026-09-27']) {
+    const csvText = `Date,Search term,Impressions\n${day},plumber,${day.slice(-2)}`;
+    await call('gbp.importCsv', { siteUid, csvText });
+  }
+  expect(await shown()).toEqual(['plumber 30']);
   for (const day of ['2026-11-01', '2026-11-08', '2026-11-15']) {
     await lastDays(day, ['plumber,100', 'drains,<15']);
   }
   expect(await shown()).toEqual(['plumber 100']);
   await lastDays('2026-11-22', ['hot water,40', 'plumber,90']);
   expect(await shown()).toEqual(['plumber 90', 'hot water 40']);
-  // A file without terms says nothing of them.
+  // A file without terms says nothing of them, and an earlier one nothing new.
   await lastDays('2026-11-23', []);
+  await lastDays('2026-11-10', ['plumber,100']);
   expect(await shown()).toEqual(['plumber 90', 'hot water 40']);
 });
 

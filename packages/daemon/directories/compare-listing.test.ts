@@ -78,7 +78,7 @@ test.each<[what: string, html: string, matches: boolean | null]>([
   ['only data tells the number', data({ telephone: '+61 3 5550 0142' }) + OTHERS, true],
   [
     'a review has a number and "way"',
-    `<h1>${NAME}</h1>03 5550 0142 12 Reviews St Kilda 5 stars all the way`,
+    `<h1>${NAME}</h1>03 5550 0142 12 Reviews St Kilda 5 STARS ALL THE WAY, 1 happy place, 3 guys on the road`,
     true,
   ],
   ['only the suburb is told', data({ address: { addressLocality: 'Belmont' } }) + SUBURB, true],
@@ -89,7 +89,23 @@ test.each<[what: string, html: string, matches: boolean | null]>([
   ],
   ['a marked address is an old one', `${marked(NAME, { streetAddress: '9 low rd' })}03 5550 0142`, false],
   ['an old address stands without its state', `<h1>${NAME}</h1>03 5550 0142, 14 Isle of Wight road`, false],
-  ['an old address is in small letters', `<h1>${NAME}</h1>03 5550 0142, 9 low rd, Geelong VIC 3220`, false],
+  ['an old address is in small letters', `<h1>${NAME}</h1>03 5550 0142, 9 low rd, geelong`, false],
+  ['so is an old drive', `<h1>${NAME}</h1>03 5550 0142, 9 low drive, geelong vic 3220`, false],
+  [
+    'others stand below a heading, and no data tells them apart',
+    `<h1>${NAME}</h1>Belmont 03 5550 0142<h2>Other plumbers in Belmont</h2><h3>Rival</h3>1 Low St`,
+    true,
+  ],
+  [
+    'an old number follows others',
+    `<h1>${NAME}</h1><h2>Nearby</h2><h3>Rival</h3>03 5550 9999<h2>Contact</h2>03 5550 7777`,
+    false,
+  ],
+  [
+    'an old street is missing in the data alone',
+    `${data({ address: { addressLocality: 'Belmont' } })}<h1>${NAME}</h1>9 Low Rd, 03 5550 0142`,
+    false,
+  ],
   [
     'the data leaves the address out',
     `${data({ telephone: '03 5550 0142' })}<h1>${NAME}</h1>9 Low Rd`,

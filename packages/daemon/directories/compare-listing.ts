@@ -1,8 +1,8 @@
 import { namedIn, nameFinder } from '#gsc-segments/business-names.ts';
-import { TagParser } from '../sources/web/flat-parser.ts';
 import { readContent } from '../sources/web/read-content.ts';
 import type { Business } from './business.ts';
 import { hasPhoneNumber, phoneNumbersIn } from './phone-numbers.ts';
+import { readListingData } from './read-listing-data.ts';
 import { hasAddress, hasAnyAddress } from './street-addresses.ts';
 
 export interface Comparison {
@@ -13,6 +13,12 @@ export interface Comparison {
 
 /** A directory's page names other businesses too. What stands this near to the name belongs to it. */
 const NEAR = 500;
+/** The line below its name, where its address mostly stands. */
+const NEXT_LINE = 50;
+const LONGEST_HEADING = 300;
+/** How the headings above other businesses read. */
+const OTHERS =
+  /\b(?:nearby|near (?:you|by|here)|similar|sponsored|also (?:viewed|searched|like)|(?:other|more) .*\b(?:in|near|businesses))\b/i;
 
 /** Whether a directory's page says of a business what is known of it: its name, and its phone number or address. */
 export function compareListing(html: string, address: string, business: Business): Comparison {
@@ -23,19 +29,22 @@ export function compareListing(html: string, address: string, business: Business
     );
   }
   const { title, h1, text } = readContent(html, address);
-  const { data, numbers } = readData(html);
+  const { data, numbers } = readListingData(html);
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
   const isOwn = nameFinder(business.names);
   const told = data.filter(({ name }) => isOwn(name));
-  const near = nearNames(text, business).join('\n');
+  const headed = [title, h1].flatMap((head) => (head && isOwn(head) ? head : []));
+  const isNamed = told.length > 0 || nearNames(text, business) !== '' || headed.length > 0;
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
-  if (told.length === 0 && near === '' && ![title, h1].some((head) => head && isOwn(head))) {
+  if (!isNamed) {
     return hasPhone || hasStreet
       ? { matches: false, notes: 'It has another name.' }
       : unknown('The page does not show the business.');
   }
   // The text near the name can be a review or a neighbour's listing, so it counts only for what the data leaves open.
+  const own = readContent(withoutOthers(html), address).text;
+  const near = nearNames(own, business);
   const toldIn = (field: 'telephone' | 'address') =>
     told
       .map((each) => each[field])
@@ -43,8 +52,12 @@ export function compareListing(html: string, address: string, business: Business
       .trim();
   const otherPhone =
     !hasPhone && phones.length > 0 ? phoneNumbersIn(toldIn('telephone') || near)[0] : undefined;
+  // Some data has the suburb alone, though the street stands below the name.
+  const below = headed.flatMap((head) => own.split(head).slice(1)).map((rest) => rest.slice(0, NEXT_LINE));
   const otherStreet =
-    !hasStreet && addresses.length > 0 && hasAnyAddress(toldIn('address').toUpperCase() || near);
+    !hasStreet &&
+    addresses.length > 0 &&
+    [toldIn('address').toUpperCase() || near, ...below].some(hasAnyAddress);
   if (otherPhone || otherStreet) {
     const notes = [
       otherPhone && `It has another phone number: ${otherPhone}.`,
@@ -62,95 +75,25 @@ function unknown(notes: string): Comparison {
 }
 
 /** The text around each place where the business is named. */
-function nearNames(text: string, business: Business): string[] {
+function nearNames(text: string, business: Business): string {
   const pieces: string[] = [];
   for (let at = 0; at < text.length; at += NEAR) {
     if (business.names.some(namedIn(text.slice(at, at + NEAR + 100))))
       pieces.push(text.slice(at, at + 2 * NEAR));
   }
-  return pieces;
+  return pieces.join('\n');
 }
 
-/** What the page tells search engines of a business. Empty is what it leaves out. */
-interface DataOfThing {
-  name: string;
-  telephone: string;
-  /** With the suburb alone, the business has no address for visitors. */
-  address: string;
-}
-
-/** The fields of data that stands among the text, by their attribute "itemprop". */
-const MARKED = new Map<string | undefined, keyof DataOfThing>([
-  ['name', 'name'],
-  ['telephone', 'telephone'],
-  ['address', 'address'],
-  ['streetAddress', 'address'],
-  ['addressLocality', 'address'],
-  ['postalCode', 'address'],
-]);
-/** Other things with an "itemprop" are parts of the business, as its address and its reviews are. */
-const NEXT_THING = /^(?:itemListElement|item)?$/;
-
-/** What the page tells search engines of each business, and the numbers behind its buttons. */
-function readData(html: string): { data: DataOfThing[]; numbers: string[] } {
-  const scripts: string[] = [];
-  const numbers: string[] = [];
-  const marked: DataOfThing[] = [];
-  let isData = false;
-  /** Where the text goes, until its element ends. */
-  let open: { tag: string; field: keyof DataOfThing } | null = null;
-  const closed = (tag: string) => {
-    if (tag === 'script') isData = false;
-    if (tag === open?.tag) open = null;
-  };
-  const parser = new TagParser(html, closed, {
-    onopentag(tag, { href = '', type, itemscope, itemprop, content }) {
-      const number = tag === 'a' && /^tel:/i.test(href) ? href.slice(4).replaceAll('%20', ' ') : '';
-      if (number) numbers.push(number);
-      isData = tag === 'script' && type?.trim().toLowerCase() === 'application/ld+json';
-      if (isData) scripts.push('');
-      if (itemscope !== undefined && NEXT_THING.test(itemprop ?? '')) {
-        marked.push({ name: '', telephone: '', address: '' });
-      }
-      const thing = marked.at(-1);
-      const field = MARKED.get(itemprop);
-      // Who wrote a review has a name too.
-      if (!thing || !field || (field === 'name' && thing.name.trim() !== '')) return;
-      thing[field] += ` ${content ?? number}`;
-      if (content === undefined && itemscope === undefined) open = { tag, field };
-    },
-    ontext(text) {
-      if (isData) scripts.push(scripts.pop() + text);
-      if (open) marked.at(-1)![open.field] += text;
-    },
+/** A page without what stands below headings such as "Nearby businesses", until the next one of their level. */
+function withoutOthers(html: string): string {
+  let others = Number.POSITIVE_INFINITY;
+  const parts = html.split(/(?=<h[1-6][\s>])/i).filter((part) => {
+    const level = Number(/^<h(\d)/i.exec(part)?.[1] ?? 0);
+    if (level > others) return false;
+    const [heading = ''] = part.slice(0, LONGEST_HEADING).split(/<\/h\d/i);
+    const isOthers = level > 1 && OTHERS.test(heading.replaceAll(/<[^>]*>/g, ' '));
+    others = isOthers ? level : Number.POSITIVE_INFINITY;
+    return !isOthers;
   });
-  parser.end(html);
-  return { data: [...scripts.flatMap(thingsIn), ...marked], numbers };
-}
-
-function thingsIn(json: string): DataOfThing[] {
-  const things: DataOfThing[] = [];
-  try {
-    JSON.parse(json, (_key, value) => {
-      if (typeof value?.name === 'string' && (value.telephone || value.address)) {
-        const { name, telephone, address } = value;
-        things.push({
-          name,
-          telephone: telephone ? JSON.stringify(telephone) : '',
-          address: addressIn(address),
-        });
-      }
-      return value;
-    });
-  } catch {
-    // Search engines can't read it either.
-  }
-  return things;
-}
-
-function addressIn(address: unknown): string {
-  if (typeof address !== 'object' || address === null) return String(address ?? '');
-  if (Array.isArray(address)) return address.map(addressIn).join('\n');
-  const { streetAddress = '', addressLocality = '', postalCode } = address as Record<string, unknown>;
-  return `${streetAddress} ${addressLocality} ${postalCode ? `postalCode ${postalCode}` : ''}`;
+  return parts.join('');
 }

@@ -7,19 +7,22 @@ const SHORT: Readonly<Record<string, string>> = {
   ...{ parkway: 'pkwy', pwy: 'pkwy', quay: 'qy', mount: 'mt', north: 'n', nth: 'n', south: 's', sth: 's' },
   ...{ east: 'e', west: 'w', victoria: 'vic', queensland: 'qld', tasmania: 'tas' },
 };
-const TYPES =
-  'st|rd|ave|dr|ct|cres|hwy|pde|pl|tce|ln|blvd|cl|cct|gr|esp|sq|pkwy|qy|way|loop|rise|mews|walk|arcade|mall';
+const PLAIN_TYPES = 'st|rd|ave|cres|hwy|pde|tce|ln|blvd|cct|gr|pkwy|qy|mews|arcade';
+/** In small letters, these are mostly everyday words: "1 happy place", "20 min drive". */
+const EVERYDAY_TYPES = 'way|pl|dr|cl|ct|walk|rise|loop|sq|mall|esp';
+const TYPES = `${PLAIN_TYPES}|${EVERYDAY_TYPES}`;
 const STATES = 'nsw|vic|qld|sa|wa|tas|act|nt';
 const STREET = new RegExp(String.raw`(?<!\S)\d+[a-z]? (?:[a-z]+ ){1,4}?(?:${TYPES})(?!\S)`, 'g');
+/** What is counted in a text, and how its sentences go on: no street's name has these words. */
+const NO_NAME =
+  '(?:(?<= 7 )days|reviews?|ratings|photos|stars|hours?|hrs?|minutes?|mins?|years?|all the|at|from|in|my|on|our|to|up|your) ';
 /** The ways to write one in a text, where "5 stars all the way" and "12 Reviews St Kilda" are none. */
 const WRITTEN_STREETS = [
-  String.raw`(?:[A-Z]+ (?:(?:of|the|and) )*){1,4}?(?i:${TYPES})(?!\S)`,
-  // Without capitals, its place has to follow: "9 low rd, Geelong VIC 3220".
-  String.raw`(?:[a-z]+ ){1,4}?(?:${TYPES}) (?:[A-Z]+ ){1,2}(?:${STATES.toUpperCase()}) \d{4}(?!\S)`,
-].map(
-  (name) =>
-    new RegExp(String.raw`(?<!\S)\d+[a-z]? (?!(?i:reviews|ratings|photos|stars|hours|years) )${name}`),
-);
+  `(?:(?!(?i:${NO_NAME}))[A-Z]+ (?:(?:of|the|and) )*){1,4}?(?i:${TYPES})`,
+  `(?:(?!(?:the|of|for|way) |${NO_NAME})[a-z]+ ){1,2}?(?:${PLAIN_TYPES})`,
+  // Of the others, their state and postcode tell it.
+  String.raw`(?:(?!${NO_NAME})[a-z]+ ){1,3}?(?:${TYPES}) (?i:(?:(?!${NO_NAME})[a-z]+ ){1,3}?(?:${STATES}) \d{4})`,
+].map((name) => new RegExp(String.raw`(?<!\S)\d+[a-z]? ${name}(?!\S)`));
 const STATE_AND_CODE = new RegExp(String.raw`^(?: \S+){0,6}? (?:${STATES}|postalcode) (\d{4})(?!\S)`);
 
 /** Whether a text has an address: its street and number, and no other postcode behind them. Units are often left out. */

@@ -28,7 +28,8 @@ const WINDOWS_PROGRAMS = [
 ];
 
 const WHAT_TO_INSTALL: Partial<Record<NodeJS.Platform, string>> = {
-  linux: 'Install one, for example with "sudo apt install chromium", and start again.',
+  linux:
+    'Install one, for example with "sudo apt install chromium", or on Ubuntu with "sudo snap install chromium", and start again.',
   darwin: 'Install Google Chrome from google.com/chrome, and start again.',
   win32: 'Install Microsoft Edge or Google Chrome, and start again.',
 };

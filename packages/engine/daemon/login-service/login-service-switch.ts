@@ -70,17 +70,24 @@ export async function startByLoginService(
   manager: ServiceManager,
   settings: ProgramSettings,
 ): Promise<boolean> {
-  if (await hasStarted(manager)) return true;
+  const started = await startedState(manager);
+  if (started === 'running') return true;
   const program = loginServiceProgram(settings);
   // A window whose own folder was moved knows no program to name.
-  if (program.argv.length === 0 || !manager.isOutdated?.(program)) return false;
+  if (program.argv.length === 0 || !manager.isOutdated?.(program)) return started === 'failing';
   return (await manager.enable({ program })).ok;
 }
 
-/** systemd reports success as well when it leaves a service alone because its program is gone. */
-async function hasStarted(manager: ServiceManager): Promise<boolean> {
-  if ((await manager.start()).code !== 0) return false;
-  return manager.kind !== 'systemd' || (await manager.status()).active !== false;
+/**
+ * systemd reports success as well when it leaves a service alone because its program is gone. Where the service had just
+ * failed it doesn't look for the program, and tries in vain for a minute.
+ */
+async function startedState(manager: ServiceManager): Promise<'running' | 'failing' | 'none'> {
+  if ((await manager.start()).code !== 0) return 'none';
+  if (manager.kind !== 'systemd') return 'running';
+  const { active, details } = await manager.status();
+  if (active === false) return 'none';
+  return details?.serve?.subState === 'auto-restart' ? 'failing' : 'running';
 }
 
 /** How a login service runs this build's command-line program. */

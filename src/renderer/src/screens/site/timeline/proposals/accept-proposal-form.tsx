@@ -7,6 +7,7 @@ import { Panel } from '../../../../components/pieces/section.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
 import { useSite } from '../../../../components/site/site-queries.ts';
+import { RELEASE_STAYS } from '../releases/release-draft.ts';
 import { pagesMeant, releaseFreezeOn } from '../releases/release-pages.ts';
 import { acceptedProposal, draftOf, TITLE_LENGTH, typedPages } from './proposal-draft.ts';
 import styles from './release-proposals-panel.module.css';
@@ -53,7 +54,7 @@ export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptP
         onSubmit={accept}
         onKeyDown={leaveUntouched}
       >
-        <TextField label="Title" maxLength={TITLE_LENGTH} {...field('title')} />
+        <TextField label="Title" hint={RELEASE_STAYS} maxLength={TITLE_LENGTH} {...field('title')} />
         <TextField label="Release date" type="date" {...field('date')} />
         <TextField
           label="Pages (comma-separated)"

@@ -10,7 +10,7 @@ import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
 import { useSite } from '../../../../components/site/site-queries.ts';
 import styles from './log-release-form.module.css';
-import { type ChangedPage, RELEASE_DATE_FIELD } from './release-draft.ts';
+import { type ChangedPage, RELEASE_DATE_FIELD, RELEASE_STAYS } from './release-draft.ts';
 import { pagesMeant, parseReleasePages, releaseFreezeOn } from './release-pages.ts';
 
 const MOST_CHARACTERS = 160;
@@ -85,6 +85,7 @@ export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormP
         />
         <TextField
           label="Release Label"
+          hint={RELEASE_STAYS}
           placeholder="e.g. Refresh service pages + schema alignment"
           maxLength={MOST_CHARACTERS}
           required

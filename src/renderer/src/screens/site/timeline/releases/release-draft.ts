@@ -15,6 +15,10 @@ export type ReleaseDraft = 'manual' | ChangedPage;
 
 export const RELEASE_DATE_FIELD = 'log-release-date';
 
+/** Stands at the name, while that can still be put right. */
+export const RELEASE_STAYS =
+  'The monthly report lists the release by this name. A release cannot be changed or removed later.';
+
 /** The release that is being logged. There is one at a time, and it outlives a change of lens. */
 export function useReleaseDraft() {
   const { kept, keep } = useWorkspace();

@@ -54,7 +54,8 @@ export function DeploymentStep({ order, disabled, pending, onConfirm }: Deployme
           <p className="small muted">
             {release
               ? 'A new date moves an eligible linked release and may extend its active freeze.'
-              : 'This creates a release and starts a 14-day route freeze from that date.'}
+              : 'This creates a release and starts a 14-day route freeze from that date.'}{' '}
+            The monthly report lists the release under this day. A release cannot be changed or removed later.
           </p>
           <div className={styles.line}>
             <TextField

@@ -28,9 +28,16 @@ test.each([
   },
 );
 
-test('the same weeks a year before have the same weekdays', () => {
-  expect(yearBefore(periodsEnding('2026-12-27', 7)).current).toEqual({
-    startDate: '2025-12-22',
-    endDate: '2025-12-28',
-  });
+test.each([
+  ['2026-12-19', '2025-12-13', '2025-12-20'],
+  // Both by date from here on, as they would overlap otherwise.
+  ['2026-12-20', '2025-12-13', '2025-12-20'],
+  ['2027-01-03', '2025-12-27', '2026-01-03'],
+  // In between was the 29th of February.
+  ['2029-01-03', '2027-12-27', '2028-01-03'],
+  ['2027-01-04', '2025-12-28', '2026-01-05'],
+  ['2027-01-11', '2026-01-05', '2026-01-12'],
+])('the weeks up to %s are held against those up to %s and %s', (last, previous, current) => {
+  const before = yearBefore(periodsEnding(last, 7));
+  expect([before.previous.endDate, before.current.endDate]).toEqual([previous, current]);
 });

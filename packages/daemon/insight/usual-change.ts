@@ -1,6 +1,7 @@
 import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
+import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
 /** How often something was counted in two periods of one length. */
 export interface Counts {
@@ -57,13 +58,25 @@ export function timesBySeason({ previous, current }: Counts, { yearBefore, isChr
   return current < previous ? LEAST_LEFT_AT_CHRISTMAS : 1 / LEAST_LEFT_AT_CHRISTMAS;
 }
 
-/** The same weeks a year before. */
+/** The same weeks a year before, or the same dates where people stop for Christmas, which they do by its date. */
 export function yearBefore({ previous, current }: TwoPeriods): TwoPeriods {
-  const earlier = ({ startDate, endDate }: Period) => ({
-    startDate: addDays(startDate, -YEAR_OF_WEEKS),
-    endDate: addDays(endDate, -YEAR_OF_WEEKS),
+  const earlier = ({ startDate, endDate }: Period, daysBack: number) => ({
+    startDate: addDays(startDate, -daysBack),
+    endDate: addDays(endDate, -daysBack),
   });
-  return { previous: earlier(previous), current: earlier(current) };
+  const daysBack = daysOfYearBefore(current);
+  return {
+    // At least as many as for the later period, which it would overlap otherwise.
+    previous: earlier(previous, Math.max(daysOfYearBefore(previous), daysBack)),
+    current: earlier(current, daysBack),
+  };
+}
+
+/** Later in January dates tell less than weekdays again. */
+function daysOfYearBefore({ endDate }: Period): number {
+  const day = endDate.slice(5);
+  if (day > '01-03' && day < '12-20') return YEAR_OF_WEEKS;
+  return dayNumber(endDate) - dayNumber(`${Number(endDate.slice(0, 4)) - 1}-${day}`);
 }
 
 /** The season of two periods, by what was counted a year before where that is known. */

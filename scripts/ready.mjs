@@ -35,6 +35,7 @@ const CANNOT_LOAD = 127;
 const NO_LIBATOMIC =
   'Drumel brings its own Node.js, which needs the library libatomic on Linux: install the package libatomic1 (Debian, Ubuntu) or libatomic (Fedora), and run the command again.';
 
+const ALLOW_SCRIPTS = '--ignore-scripts=false';
 const QUIETLY = ['--no-audit', '--no-fund', '--loglevel=error'];
 
 const SIGN_OF_LIFE_MS = 1000;
@@ -91,9 +92,22 @@ async function installWhenLockChanged() {
 }
 
 function isInstalled() {
-  if (!existsSync(ownNode) || !existsSync(stamp)) return false;
+  if (!isWhole() || !existsSync(stamp)) return false;
   const [lock, version = process.versions.node] = readFileSync(stamp, 'utf8').split(' ');
   return lock === lockHash() && runsNpmWell(version);
+}
+
+/**
+ * Settings of npm can leave out packages' scripts, one of which brings Node.js, what is for development, and what is for this
+ * very computer. The bundler's library is both.
+ */
+function isWhole() {
+  const bundler = join(nodeModules, '@rolldown');
+  return (
+    existsSync(ownNode) &&
+    existsSync(bundler) &&
+    readdirSync(bundler).some((name) => name.startsWith('binding-'))
+  );
 }
 
 function lockHash() {
@@ -121,14 +135,23 @@ async function install() {
   const npmsNode = nodeOfNpm();
   const { version, status } =
     runsNpmWell(npmsNode.version) && !npmsNode.isForArm
-      ? { version: npmsNode.version, status: await npm(['ci'], root, process.env) }
+      ? {
+          version: npmsNode.version,
+          status: await installAll((args) => npm(args, root, process.env)),
+        }
       : await installWithOwnNode(npmsNode);
-  if (status === 0 && existsSync(ownNode)) writeFileSync(stamp, `${lockHash()} ${version}`);
+  if (status === 0 && isWhole()) writeFileSync(stamp, `${lockHash()} ${version}`);
   else if (status === CANNOT_LOAD) console.error(NO_LIBATOMIC);
   else
     console.error(
-      'The installation did not finish. Check the internet connection and run the command again.',
+      'The installation did not finish. Check the internet connection and the space on the disk, of which it takes 540 MB, and run the command again.',
     );
+}
+
+/** Installs also what the owner's settings leave out. Of the packages' scripts it adds only the one that brings Node.js. */
+async function installAll(npm) {
+  const status = await npm(['ci', '--include=dev', '--include=optional']);
+  return status !== 0 || existsSync(ownNode) ? status : npm(['rebuild', 'node', ALLOW_SCRIPTS]);
 }
 
 /**
@@ -141,9 +164,17 @@ function moveProgramsAside() {
   rmSync(stamp, { force: true });
   rmSync(join(nodeModules, '.bin'), { recursive: true, force: true });
   mkdirSync(replaced, { recursive: true });
-  for (const name of readdirSync(nodeModules, { recursive: true })) {
-    if (/\.(exe|node|dll)$/i.test(name)) renameSync(join(nodeModules, name), join(replaced, randomUUID()));
+  for (const path of filesIn(nodeModules)) {
+    if (/\.(exe|node|dll)$/i.test(path)) renameSync(path, join(replaced, randomUUID()));
   }
+}
+
+/** Older Node.js versions list only what lies in the folder itself. */
+function filesIn(folder) {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    return entry.isDirectory() ? filesIn(path) : [path];
+  });
 }
 
 function deleteReplaced() {
@@ -169,11 +200,12 @@ async function installWithOwnNode({ isForArm }) {
   const env = { ...process.env, ...(isForArm && { npm_config_force: 'true' }) };
   try {
     writeFileSync(join(folder, 'package.json'), '{ "private": true, "allowScripts": { "node": true } }');
-    await npm(['install', `${name}@${version}`, 'npm@11'], folder, env);
+    await npm(['install', `${name}@${version}`, 'npm@11', ALLOW_SCRIPTS], folder, env);
     const node = join(folder, 'node_modules', name, 'bin', basename(ownNode));
     env.PATH = dirname(node) + delimiter + process.env.PATH;
     const script = join(folder, 'node_modules', 'npm', 'bin', 'npm-cli.js');
-    return { version, status: await run(node, [script, 'ci', ...QUIETLY], { cwd: root, env }) };
+    const ownNpm = (args) => run(node, [script, ...args, ...QUIETLY], { cwd: root, env });
+    return { version, status: await installAll(ownNpm) };
   } finally {
     // A virus scanner may hold the programs in it for a moment. What is left then is the system's to clear away.
     await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});

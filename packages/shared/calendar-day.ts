@@ -1,3 +1,4 @@
+import { DAY_MS } from './durations.ts';
 import { dayParts } from './plain-date.ts';
 import { dateOfDayNumber, dayNumber } from './timeline/day-numbers.ts';
 
@@ -21,6 +22,13 @@ export function dayIn(timeZone: string, instant: Date): string {
 
 /** A year back in whole weeks, so that each day is compared with the same weekday. */
 export const YEAR_OF_WEEKS = 364;
+
+/** How many days ago the same date was, a year before. */
+export function daysSinceLastYears(day: string): number {
+  const lastYears = new Date(day);
+  lastYears.setUTCFullYear(lastYears.getUTCFullYear() - 1);
+  return (Date.parse(day) - lastYears.getTime()) / DAY_MS;
+}
 
 export function addDays(day: string, count: number): string {
   return dateOfDayNumber(dayNumber(day) + count);

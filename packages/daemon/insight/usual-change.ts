@@ -1,7 +1,6 @@
 import { isAroundChristmas } from '#shared/around-christmas.ts';
-import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
+import { addDays, datesBetween, daysSinceLastYears, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
-import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
 /** How often something was counted in two periods of one length. */
 export interface Counts {
@@ -76,7 +75,7 @@ export function yearBefore({ previous, current }: TwoPeriods): TwoPeriods {
 function daysOfYearBefore({ endDate }: Period): number {
   const day = endDate.slice(5);
   if (day > '01-03' && day < '12-20') return YEAR_OF_WEEKS;
-  return dayNumber(endDate) - dayNumber(`${Number(endDate.slice(0, 4)) - 1}-${day}`);
+  return daysSinceLastYears(endDate);
 }
 
 /** The season of two periods, by what was counted a year before where that is known. */

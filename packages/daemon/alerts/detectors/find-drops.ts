@@ -1,6 +1,6 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
-import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
+import { addDays, datesBetween, daysSinceLastYears, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
 const METRICS = ['clicks', 'impressions'] as const;
@@ -34,11 +34,9 @@ const WEEKS_LATELY = 8;
 const WEEKS_OF_A_YEAR = 52;
 /** The share of the weeks to compare with that has to be known. */
 const KNOWN = 3 / 4;
-/** The same weekdays a year before, and the same date, by which the days around Christmas go. */
-const YEARS_BACK = [YEAR_OF_WEEKS, 365];
 /** The same week a year before, and three on either side. */
 const WEEKS_OF_SEASON = [49, 50, 51, 52, 53, 54, 55];
-export const DAYS_COMPARED = 365 + 7 * WEEKS_LATELY + FORTNIGHT;
+export const DAYS_COMPARED = 366 + 7 * WEEKS_LATELY + FORTNIGHT;
 
 /** What a drop has to leave of the usual figure. A drop that has its alert ends a little above that. */
 const WELL_BELOW = 0.6;
@@ -137,7 +135,8 @@ function inSeason(figures: Figures, length: number): number {
 
 /** How much of the usual the same days had a year before. Busier ones are nothing that a site can be held to. */
 function seasonOf(figures: Figures, length: number, last: string): number {
-  const shares = YEARS_BACK.flatMap((back) => {
+  // The same weekdays a year before, and the same date, by which the days around Christmas go.
+  const shares = [YEAR_OF_WEEKS, daysSinceLastYears(last)].flatMap((back) => {
     const then = figures.total(length, back);
     const lately = figures.lately(length, back);
     return then === null || lately === null || median(lately) === 0 ? [] : then / median(lately);

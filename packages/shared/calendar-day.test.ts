@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { datesBetween, isIsoDate } from './calendar-day.ts';
+import { datesBetween, daysSinceLastYears, isIsoDate } from './calendar-day.ts';
 
 test.each([
   ['2026-12-08', true],
@@ -26,4 +26,14 @@ test.each([
 
 test('days before the year 0 come to an end too', () => {
   expect(datesBetween('-000001-12-01', '-000001-12-31')).toHaveLength(31);
+});
+
+test.each([
+  ['2027-12-25', 365],
+  ['2028-02-28', 365],
+  ['2028-02-29', 365],
+  ['2028-03-01', 366],
+  ['2029-01-03', 366],
+])('last year, the date of %s was %i days earlier', (day, days) => {
+  expect(daysSinceLastYears(day)).toBe(days);
 });

@@ -1223,6 +1223,22 @@ test.each([
   expect(findings.map((finding) => finding.status)).toEqual([status]);
 });
 
+test.each([
+  ['Prices in Newcastle start at PRICE.', ''],
+  ['In Taupō we do this for PRICE.', ''],
+  ['We look after yours for PRICE and tidy up behind us.', ''],
+  ['Prices in Newcastle start at PRICE.', '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180'],
+  ['It costs PRICE on the Central Coast.', '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180'],
+])('a heading tells what “%s” speaks of, and not the place: %#', (sentence, list) => {
+  const facts = { blocked_drain: '$180', hot_water: '$1,450', delivery: 'Newcastle $20, Maitland $35' };
+  const page = (text: string) => `# Our services\n\n## Hot water in Newcastle\n\n${text}${list}`;
+  const isBacked = (price: string) => {
+    const texts = [{ added: page(sentence.replace('PRICE', () => price)), removed: page('') }];
+    return auditClaims(texts, { ...grounds, facts, places: ['Newcastle', 'Taupō', 'Central Coast'] }).passed;
+  };
+  expect(['$1,450', '$180', '$35'].map(isBacked)).toEqual([true, false, false]);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";

@@ -86,15 +86,17 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
   const besides = wordsIn(/\b(?:free|incl\w*|no(?!-)|plus|without)\b.*/i.exec(price.behind)?.[0] ?? '');
-  const named = price.rare.difference(GENERAL).difference(besides);
+  const named = [...price.rare.difference(besides)].filter((word) =>
+    saved.some(({ name }) => name.has(word)),
+  );
   return saved
     .filter((fact) => fact.sort === price.sort && !areOfOtherSize(sizes, fact))
     .filter(({ name }) => !name.isSubsetOf(besides) || name.isSubsetOf(price.name))
     .map((fact) => {
       // Who paints bedrooms for "$450 to $650" paints them from $450.
       const hasAmount = [fact.value, ...fact.value.split('-')].includes(price.value);
-      // Also below "Blocked drains", "We do LED lights for $180" speaks of no drains.
-      const shared = fact.words.intersection(named.isSubsetOf(fact.words) ? said : own);
+      // Also below "Blocked drains", "We repair taps for $95" speaks of no drains, if taps have a price.
+      const shared = fact.words.intersection(named.every((word) => fact.words.has(word)) ? said : own);
       const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
       for (const word of shared)
@@ -162,15 +164,15 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
 }
 
 /** Whether a price may be that of a fact with its amount, where no other fact is named more like it. */
-function mayBeOf(price: PagePrice, { fact, isOfSize, isWhole, isTelling }: Fit): boolean {
-  const { before, behind, words, name, question, isAgain, rare, amounts } = price;
-  const telling = words.difference(GENERAL);
+function mayBeOf(price: PagePrice, { fact, isOfSize, isTelling }: Fit): boolean {
+  const { before, behind, words, name, question, isAgain, telling, rare, amounts } = price;
   const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);
+  const isNamed = fact.name.isSubsetOf(words.union(wordsIn(question)));
   // "$55 one way, $100 return" are both of one fact.
   const isAmongIts = amounts.intersection(fact.amounts).size > 1;
   if (question !== '' || isSentence(`${before}$${behind}`))
-    return !isAgain || isAmongIts || isLike || isWhole || telling.size === 0;
-  if (isAgain && !rare.difference(GENERAL).isSubsetOf(fact.words)) return false;
+    return !isAgain || isAmongIts || isLike || isNamed || telling.size === 0;
+  if (isAgain && !rare.isSubsetOf(fact.words)) return false;
   const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
   return (isOfSize || isLike || isItsOwn) && areOfOneSort(words, fact.words);
 }

@@ -6,7 +6,7 @@ const WORKS =
   clipping cutting clearing`);
 /** These go with any thing. */
 const ANY_THING =
-  wordSet(`work service visit session appointment consultation system unit hour minutes option package pack deal special person people cover insurance
+  wordSet(`work service visit session appointment consultation system unit hour minutes option package pack deal special person people cover insurance no
   supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday`);
 /** Words that tell little, since what costs something else has them too. */
 export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
@@ -46,7 +46,7 @@ export function timeIn(text: string): string | undefined {
 /** These say that something is a price, and not of what. */
 const OF_PRICES =
   wordSet(`price fee cost charge cheap affordable lowest start total flat fixed upfront gst inc incl
-  including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour`);
+  including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour hidden surprise`);
 
 /** What buttons beside a price say. */
 export const BUTTON =
@@ -55,6 +55,15 @@ export const BUTTON =
 /** What a text names a price by. */
 export function wordsIn(text: string): Set<string> {
   return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
+}
+
+/** Homes "in Newcastle" and "on the Central Coast" may pay for anything. */
+const WHERE =
+  /(?<=\b(?:[Ii]n|[Nn]ear|[Aa]round|[Aa]cross|[Tt]hroughout|[Oo]n(?= the))(?: the)? )\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+)*/gu;
+
+/** The words that tell what it is, and not only how or where it is done. */
+export function tellingIn(text: string): Set<string> {
+  return wordsIn(text.replaceAll(WHERE, ' ')).difference(GENERAL);
 }
 
 /** Said beside a name, these make it another service with its own price: "Car lockout", "Weekend call-out". */

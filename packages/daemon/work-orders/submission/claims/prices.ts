@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, isOfTheState, REMARK, timeIn, wordsIn } from './price-words.ts';
+import { FIELD, isOfTheState, REMARK, tellingIn, timeIn, wordsIn } from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -28,7 +28,9 @@ export interface PagePrice extends Price, Phrase {
   amounts: ReadonlySet<string>;
   /** Its amount stands elsewhere on the page too, under another name. */
   isAgain: boolean;
-  /** Its words that few lines of the page have: what others have tells what the page is about. */
+  /** Its words that tell one service from another. */
+  telling: ReadonlySet<string>;
+  /** Those that few lines of the page have: what others have tells what the page is about. */
   rare: ReadonlySet<string>;
 }
 
@@ -43,7 +45,7 @@ export interface SavedPrice extends Price {
 
 const NAMING: Naming = {
   refersBack: true,
-  speaks: (text) => !wordsIn(text.replace(REMARK, '')).isSubsetOf(GENERAL),
+  speaks: (text) => tellingIn(text.replace(REMARK, '')).size > 0,
   canName: (text) =>
     !IDENTIFIER.test(text) &&
     (wordsIn(text).size > 0 || sizesIn(text).size > 0 || timeIn(text) !== undefined),
@@ -87,7 +89,7 @@ const MANY_LINES = 3;
 /** The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const isOfFact = (label: string) => {
-    const telling = wordsIn(label).difference(GENERAL);
+    const telling = tellingIn(label);
     return telling.size > 0 && saved.some(({ words }) => telling.isSubsetOf(words));
   };
   const phrases = phrasesOf(page, saidOnce(page.text), NAMING).filter((phrase) => !isOfTheState(phrase));
@@ -104,11 +106,12 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     names.getOrInsertComputed(value, () => new Set()).add([...words].sort().join(' '));
   let amounts = new Set<string>();
   return prices.map((price) => {
-    const { value, isFurther, words } = price;
+    const { value, isFurther, label, before, behind } = price;
     // Those of one sentence share a set.
     amounts = isFurther ? amounts.add(value) : new Set([value]);
-    const rare = new Set([...words].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
-    return { ...price, amounts, isAgain: names.get(value)!.size > 1, rare };
+    const telling = new Set([label, before, behind].flatMap((part) => [...tellingIn(part)]));
+    const rare = new Set([...telling].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
+    return { ...price, amounts, isAgain: names.get(value)!.size > 1, telling, rare };
   });
 }
 

@@ -1239,6 +1239,38 @@ test.each([
   expect(['$1,450', '$180', '$35'].map(isBacked)).toEqual([true, false, false]);
 });
 
+test.each([
+  { address: '12 Commercial Road, Port Adelaide SA 5015' },
+  { location: { street: '4/12 Commercial Road', suburb: 'Port Adelaide', postcode: '5015' } },
+  { service_areas: 'Port Adelaide 5015, Semaphore 5019' },
+  { find_us: '4/12 Commercial Road, Port Adelaide' },
+  { parking: 'Port Adelaide $5, Semaphore $8' },
+])('where the business is tells no price: %o', (place) => {
+  const facts = { checkup_and_clean: '$219', ...place };
+  const removed = '# Dentist in Port Adelaide';
+  const isBacked = (text: string) =>
+    auditClaims([{ added: `${removed}\n\n${text}`, removed }], {
+      ...grounds,
+      facts,
+      places: ['Port Adelaide'],
+    }).passed;
+  expect(isBacked('A check-up and clean costs $219.')).toBe(true);
+  for (const price of ['$5,015', '$4', '$12'])
+    expect(isBacked(`Port Adelaide implants cost ${price}.`)).toBe(false);
+});
+
+test.each([
+  [{ delivery: 'Newtown 10, Belmont 15' }, 'Delivery to Newtown: $10', 'Delivery to Belmont: $10'],
+  [{ prices: 'Sydney 2400, Melbourne 3450' }, 'A move to Sydney: $2,400', 'A move to Sydney: $3,450'],
+  [{ tours: 'Kakadu 1850, Litchfield 295' }, 'Kakadu tour $1,850', 'Litchfield tour $1,850'],
+])('prices by place need no sign: %o', (facts, right, wrong) => {
+  const isBacked = (added: string) =>
+    auditClaims([{ added, removed: '' }], { ...grounds, facts }).findings.every(
+      ({ category, status }) => category !== 'price' || status === 'verified',
+    );
+  expect([isBacked(right), isBacked(wrong)]).toEqual([true, false]);
+});
+
 test('a doubted price names the fact of the same amount that is most like it', async () => {
   const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";

@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { areOfOneSort, BUTTON, GENERAL, isSentence, wordsIn } from './price-words.ts';
+import { areOfOneSort, BUTTON, GENERAL, isSentence, tellingIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -82,6 +82,9 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const around = price.around.join(' ');
   const own = price.words.union(wordsIn(price.question));
   const said = own.union(wordsIn(around));
+  // Below "Dentist in Port Adelaide", nothing speaks of what parking costs there.
+  const beside = wordsIn(`${price.before}$${price.behind}`).difference(GENERAL);
+  const telling = beside.union(tellingIn(`${price.label}\n${price.question}\n${around}`));
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
@@ -109,7 +112,7 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
       // Of {"services": "Consultation $92"}, the key tells nothing.
       const isNamed = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
-      const isTelling = isOfSize || isNamed || fact.name.size === 0 || !shared.isSubsetOf(GENERAL);
+      const isTelling = isOfSize || isNamed || fact.name.size === 0 || !shared.isDisjointFrom(telling);
       return { fact, hasAmount, shared, weight, isOfSize, isWhole, isTelling };
     });
 }

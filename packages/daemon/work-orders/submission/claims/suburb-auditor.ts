@@ -12,6 +12,7 @@ import {
   MOSTLY_THINGS,
   ONLY_PLACES,
   placesAmong,
+  STREET,
   speaksOfPlace,
 } from './suburb-names.ts';
 
@@ -47,7 +48,6 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
 
 /** Headings write these with a capital letter too: "Plumbers In Fremantle Since 2001". */
 const AROUND_NAME = 'Covering|For|From|In|Near|Serv(?:ic)?ing|Since|The|To|With';
-const STREET = 'Ave(?:nue)?|Dr(?:ive)?|Highway|Lane|Parade|Place|Rd|Road|St(?! [A-Z])|Street|Terrace|Way';
 const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
 const WITH_SUCH_WORDS = 'Lane Cove|(?:Hamlyn|Raymond) Terrace|The (?:Gap|Parks|Vines)';
 /** Also "O’Connor" and "McMahons". */

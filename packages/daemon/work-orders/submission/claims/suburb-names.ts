@@ -27,6 +27,10 @@ const BEFORE = /^(?:(?:north|south|east|west)(?:ern)?|upper|lower|mount|port|poi
 const BEHIND =
   /^(?:north|south|east|west|beach|creek|downs|gardens|grove|heights|hills?|lakes|park|point|springs|vale|valley)$/i;
 
+/** What the names of streets end with. */
+export const STREET =
+  'Ave(?:nue)?|Dr(?:ive)?|Highway|Lane|Parade|Place|Rd|Road|St(?! [A-Z])|Street|Terrace|Way';
+
 /** The places that some words name, in any letters. */
 export function placesAmong(text: string): string[] {
   const words = text.match(/[\w'’-]+/g) ?? [];

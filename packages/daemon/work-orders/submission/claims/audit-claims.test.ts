@@ -1240,6 +1240,22 @@ test.each([
 });
 
 test.each([
+  [{ initial_consult: '$110', follow_up: '$85' }, 'First visit: PRICE', '$110', '$85'],
+  [{ first_visit: '$110', follow_up: '$85' }, 'Initial consultation: PRICE', '$110', '$85'],
+  [
+    { hot_water_250L: '$1,650', hot_water_315L: '$1,850' },
+    '315 litre hot water system: PRICE',
+    '$1,850',
+    '$1,650',
+  ],
+  [{ hot_water: '250 litres $1,650, 315 litres $1,850' }, 'Hot water, 250 L: PRICE', '$1,650', '$1,850'],
+])('what means the same has the same price: %o, %s', (facts, text, right, wrong) => {
+  const isBacked = (price: string) =>
+    auditClaims([{ added: text.replace('PRICE', () => price), removed: '' }], { ...grounds, facts }).passed;
+  expect([isBacked(right), isBacked(wrong)]).toEqual([true, false]);
+});
+
+test.each([
   { address: '12 Commercial Road, Port Adelaide SA 5015' },
   { location: { street: '4/12 Commercial Road', suburb: 'Port Adelaide', postcode: '5015' } },
   { service_areas: 'Port Adelaide 5015, Semaphore 5019' },
@@ -1276,7 +1292,7 @@ test('a doubted price names the fact of the same amount that is most like it', a
   const added = "Hot water repairs cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
   expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: No verified fact backs “Hot water repairs cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it is true, save these words under the fact key “prices”.',
+    'unverified: No verified fact backs “Hot water repairs cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it speaks of this, have this called what that fact calls it. If not, and this is true, save these words under the fact key “prices”.',
     "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
     'unverified: No verified fact backs “Was $599”. Have it put in other words, or taken out.',
   ]);

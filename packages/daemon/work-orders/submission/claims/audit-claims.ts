@@ -66,7 +66,9 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
       const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
       if (fact) factsToSave[fact.key] = fact.words;
       const claimed = fact?.words ?? cutText(auditor.wordings(claim)[0]!, 120);
-      return doubted(doubtInWords(claimed, detail, fact?.key));
+      // Of suburbs, the detail tells of jobs.
+      const hasValueOfFact = detail !== '' && category !== 'suburb';
+      return doubted(doubtInWords(claimed, detail, hasValueOfFact, fact?.key));
     };
     for (const claim of claims) {
       if (doubts.size >= MOST_DOUBTS) return;

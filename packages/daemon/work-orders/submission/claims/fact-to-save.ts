@@ -21,12 +21,22 @@ export function factToSave<Claim extends Said, Saved>(
   return { key, words };
 }
 
-/** Tells of a claim that nothing backs, and what to do about it. If a fact has its value, the detail names that. */
-export function doubtInWords(claimed: string, detail: string, factKey: string | undefined): string {
-  const otherwise = detail ? 'called what that fact calls it' : 'put in other words';
-  const advice = factKey
-    ? `If it is true, save these words under the fact key “${factKey}”.`
-    : `Have it ${otherwise}, or taken out.`;
+/**
+ * Tells of a claim that nothing backs, and what to do about it. Where a fact has its value, the detail names that, and the
+ * agent may only have to call it the same.
+ */
+export function doubtInWords(
+  claimed: string,
+  detail: string,
+  hasValueOfFact: boolean,
+  factKey: string | undefined,
+): string {
+  const toSave = `save these words under the fact key “${factKey}”.`;
+  const ifOther = factKey ? `If not, and this is true, ${toSave}` : 'If not, have it taken out.';
+  const ifNew = factKey ? `If it is true, ${toSave}` : 'Have it put in other words, or taken out.';
+  const advice = hasValueOfFact
+    ? `If it speaks of this, have this called what that fact calls it. ${ifOther}`
+    : ifNew;
   return [`No verified fact backs “${claimed}”.`, detail, advice].filter(Boolean).join(' ');
 }
 

@@ -1256,6 +1256,19 @@ test.each([
 });
 
 test.each([
+  ['Plumbers in Taupō and Whakatāne', ['Taupō', 'Whakatāne']],
+  ['Serving Ōtaki homes', ['Ōtaki']],
+  ['Based in São Paulo', ['São Paulo']],
+])('names of places end where their letters end: %s', (added, places) => {
+  const found = (service_areas: string[]) =>
+    auditClaims([{ added, removed: '' }], { ...grounds, facts: { service_areas } }).findings.map(
+      ({ extracted, status }) => [extracted, status],
+    );
+  expect(found(places)).toEqual(places.map((place) => [place, 'verified']));
+  expect(found(['Napier'])).toEqual(places.map((place) => [place, 'unverified']));
+});
+
+test.each([
   { address: '12 Commercial Road, Port Adelaide SA 5015' },
   { location: { street: '4/12 Commercial Road', suburb: 'Port Adelaide', postcode: '5015' } },
   { service_areas: 'Port Adelaide 5015, Semaphore 5019' },

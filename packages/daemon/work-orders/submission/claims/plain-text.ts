@@ -8,7 +8,7 @@ export function readable(text: string): string {
 }
 
 /** Dots that lead to a price: "Dog wash ..... $55". */
-const LEADER = /(?:(?:\. ?){2,}|[·•]) ?(?=\$\d)/g;
+const LEADER = /(?:(?<!\. ?)(?:\. ?){2,}|[·•]) ?(?=\$\d)/g;
 
 /** Without what nobody sees, and with the plain form of hyphens that don't break and of longer dashes. */
 export function plainText(text: string): string {

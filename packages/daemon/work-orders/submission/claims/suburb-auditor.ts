@@ -50,10 +50,13 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
 const AROUND_NAME = 'Covering|For|From|In|Near|Serv(?:ic)?ing|Since|The|To|With';
 const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
 const WITH_SUCH_WORDS = 'Lane Cove|(?:Hamlyn|Raymond) Terrace|The (?:Gap|Parks|Vines)';
-/** Also "O’Connor" and "McMahons". */
-const WORD = `(?:${WITH_SUCH_WORDS}|(?!(?:${AROUND_NAME}|${STREET}|${STATE})\\b)[A-Z](?:[A-Za-z-]|['’](?!s\\b))*[A-Za-z])`;
+/** Also "O’Connor", "McMahons" and "Taupō". */
+const WORD = `(?:${WITH_SUCH_WORDS}|(?!(?:${AROUND_NAME}|${STREET}|${STATE})(?!\\p{L}))\\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))*\\p{L})`;
 /** "Emergency Plumber Subiaco", but not "Subiaco Road". */
-const NAMES = new RegExp(`(?<![\\w/.-]|\\w['’])${WORD}(?: ${WORD})*(?![\\w/-]| (?:${STREET})\\b)`, 'g');
+const NAMES = new RegExp(
+  `(?<![\\p{L}\\w/.-]|[\\p{L}\\w]['’])${WORD}(?: ${WORD})*(?![\\p{L}\\w/-]| (?:${STREET})\\b)`,
+  'gu',
+);
 
 const WORKER =
   '(?:\\w{2,}(?:er|or|ian|ist|ant)s?|(?:agent|clinic|firm|home|installation|job|mechanic|office|physio|repair|salon|service)s?|work(?:ed|ing)?)';

@@ -33,7 +33,7 @@ export const STREET =
 
 /** The places that some words name, in any letters. */
 export function placesAmong(text: string): string[] {
-  const words = text.match(/[\w'’-]+/g) ?? [];
+  const words = text.match(/[\p{L}\w'’-]+/gu) ?? [];
   const places: string[] = [];
   let read = 0;
   for (let at = 0; at < words.length; at += 1) {

@@ -83,8 +83,9 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const own = price.words.union(wordsIn(price.question));
   const said = own.union(wordsIn(around));
   // Below "Dentist in Port Adelaide", nothing speaks of what parking costs there.
-  const beside = wordsIn(`${price.before}$${price.behind}`).difference(GENERAL);
-  const telling = beside.union(tellingIn(`${price.label}\n${price.question}\n${around}`));
+  const telling = wordsIn(`${price.before}$${price.behind}`)
+    .difference(GENERAL)
+    .union(tellingIn(`${price.label}\n${price.question}\n${around}`));
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.

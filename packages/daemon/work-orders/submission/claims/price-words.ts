@@ -57,9 +57,12 @@ export function wordsIn(text: string): Set<string> {
   return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
 }
 
-/** Homes "in Newcastle" and "on the Central Coast" may pay for anything. */
-const WHERE =
-  /(?<=\b(?:[Ii]n|[Nn]ear|[Aa]round|[Aa]cross|[Tt]hroughout|[Oo]n(?= the))(?: the)? )\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+)*/gu;
+const NAME = "\\p{Lu}[\\p{L}'’-]+(?: \\p{Lu}[\\p{L}'’-]+)*";
+/** Homes "in Newcastle" and "around Newtown, Enmore and Stanmore" may pay for anything. */
+const WHERE = new RegExp(
+  `\\b(?:[Ii]n|[Nn]ear|[Aa]round|[Aa]cross|[Tt]hroughout|[Oo]n(?= the))(?: the)? ${NAME}(?:(?:, ${NAME})* (?:and|&) ${NAME})?`,
+  'gu',
+);
 
 /** The words that tell what it is, and not only how or where it is done. */
 export function tellingIn(text: string): Set<string> {

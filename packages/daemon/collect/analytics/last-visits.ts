@@ -1,19 +1,13 @@
 import { get } from '#engine/storage/query.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { sumOf } from '#shared/sum.ts';
 
 const LEAST_DAYS_WITHOUT = 11;
-/** Where so many visits are to be expected, at least one of them comes. */
-const LEAST_EXPECTED = 7;
+/** Of the days without visits, so many would usually have had some. Fewer can be chance. */
+const LEAST_MISSED = 6;
 const USUAL_DAYS = 56;
-/** One busy day, as when its owner tries out a new site, says little of the others. */
-const MOST_ON_A_DAY = 4;
-/** What a business that closes over Christmas keeps of its visits. */
-const LEFT_AT_CHRISTMAS = 1 / 4;
 
 /** The last day on which a property counted somebody. Null before the first. */
 export function lastDayWithVisits({ db }: WorkspaceStore, siteUid: string, property: string): string | null {
@@ -28,7 +22,8 @@ export function lastDayWithVisits({ db }: WorkspaceStore, siteUid: string, prope
 
 /**
  * What to say where nobody has been counted for long. Google Analytics answers the same when nobody came and when its tag is
- * gone, as from a site that was rebuilt, so the fewer visits a site has, the longer it has to be without any.
+ * gone, as from a site that was rebuilt. Where most days have visits, eleven without any are enough to tell; where every ninth
+ * day has some, it takes 54.
  */
 export function stoppedVisitsInWords(
   workspace: WorkspaceStore,
@@ -37,13 +32,11 @@ export function stoppedVisitsInWords(
   last: string,
 ): string | null {
   const without = listGa4Daily(workspace, siteUid, { propertyId, startDate: addDays(last, 1) });
-  if (without.length < LEAST_DAYS_WITHOUT) return null;
   const before = { startDate: addDays(last, 1 - USUAL_DAYS), endDate: last };
-  const visits = sumOf(listGa4Daily(workspace, siteUid, { propertyId, ...before }), ({ sessions }) =>
-    Math.min(sessions ?? 0, MOST_ON_A_DAY),
-  );
-  const days = sumOf(without, ({ date }) => (isAroundChristmas(date) ? LEFT_AT_CHRISTMAS : 1));
-  return (visits / USUAL_DAYS) * days < LEAST_EXPECTED
+  const usual = listGa4Daily(workspace, siteUid, { propertyId, ...before });
+  const withVisits = usual.filter(({ sessions }) => sessions !== null && sessions > 0);
+  const missed = (without.length * withVisits.length) / usual.length;
+  return without.length < LEAST_DAYS_WITHOUT || missed < LEAST_MISSED
     ? null
     : `Google Analytics has shown no visits since ${plainDate(last)}. Check that its tag is still on the site.`;
 }

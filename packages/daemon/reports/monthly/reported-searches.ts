@@ -10,7 +10,7 @@ import { sumOf } from '#shared/sum.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { earlierSources, hasFigures } from '../../sites/earlier-property.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
-import { uncountedAddress } from '../../sites/uncounted-address.ts';
+import { isCountedAt, uncountedAddress } from '../../sites/uncounted-address.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 
@@ -48,7 +48,7 @@ export function reportedSearches(
   };
 }
 
-/** Where a site answers that its property doesn't count, unless it was still elsewhere when the period ended. */
+/** Where a site answers that its property doesn't count, unless it moved there after the period. */
 function movedTo(workspace: WorkspaceStore, site: SiteRow, end: string): string | null {
   const address = uncountedAddress(workspace, site);
   if (address === null) return null;
@@ -58,7 +58,7 @@ function movedTo(workspace: WorkspaceStore, site: SiteRow, end: string): string 
      ORDER BY checked_at LIMIT 1`,
     { siteUid: site.site_uid, end },
   );
-  return then && new URL(then.final_url).origin !== address ? null : address;
+  return then && isCountedAt(site, then.final_url) ? null : address;
 }
 
 function whyUnknown(gsc: GscStore, site: SiteRow, { start, end, label }: EnquiryPeriod): string {

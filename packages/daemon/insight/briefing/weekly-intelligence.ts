@@ -12,7 +12,6 @@ import type { HistoryPeriod } from '#shared/history/site-history.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
-import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
@@ -65,8 +64,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   // A site that has vanished is shown too seldom for its weeks to be compared.
   const isQuiet = standing.state === 'steady' || (standing.state === 'waiting' && search === 'sparse');
   const low = isQuiet && property !== null && stillLow(stores, site, property, weeks);
-  const through = property?.dataThrough ?? null;
-  const hasStopped = search === 'missing' && through !== null && isSearchStale(through, now);
+  const hasStopped = search === 'missing' && Boolean(property?.dataThrough);
   const hasGap = standing.state === 'waiting' && (search === 'partial' || hasStopped);
   return {
     siteUid: site.site_uid,

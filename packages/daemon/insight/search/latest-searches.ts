@@ -91,8 +91,8 @@ function wholeFigures(
 }
 
 /**
- * What to do where the latest days are missing, or some of two periods are unknown. Those that have been collected all the same lie before Google first
- * showed the property.
+ * What to do where the latest days are missing, or some of two periods are unknown. Those that have been collected all the
+ * same lie before Google first showed the property.
  */
 export function gapStep(
   gsc: GscStore,

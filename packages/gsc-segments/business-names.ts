@@ -23,6 +23,8 @@ const SHORT_FORMS: readonly [RegExp, string][] = [
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
 const LONG_WORD = 5;
+/** How everyday words go on, as in "sparky", "painter", "lighting" and "sharpening". */
+const FORMS = '(?:en)?(?:e?[dr]s?|ings?)|y|ies';
 /** After a short word, a full stop mostly belongs to that. */
 const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 
@@ -111,13 +113,11 @@ function isLongWord(words: string): boolean {
   return words.length >= LONG_WORD && !words.includes(' ');
 }
 
-/** "Campbelltown" says nothing of Campbell's. */
+/** Towns and the forms of a word itself say nothing of a business: "Campbelltown" of Campbell's, "cleaners" of Clean Co. */
 function goingOn(word: string): string {
-  const ofPlaces = [...PLACES.keys()].flatMap((place) => place.split(' '));
-  const rests = ofPlaces
-    .filter((each) => each.startsWith(word.toLowerCase()))
-    .map((each) => each.slice(word.length));
-  return `${word}(?!(?:${rests.join('|') || '(?!)'})(?!\\S))\\S*`;
+  const places = [...PLACES.keys()].filter((place) => place.startsWith(word.toLowerCase()));
+  const rests = places.map((place) => place.slice(word.length));
+  return `${word}(?!(?:${[FORMS, ...rests].join('|')})(?!\\S))\\S*`;
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

@@ -32,6 +32,7 @@ test.for<[string, string, SegmentRules]>([
   // Of one word, most type only how it begins.
   ['campbellfern taps', 'brand', ONE_WORD],
   ['plumber campbelltown', 'ambiguous_out_of_area', ONE_WORD],
+  ['sparky near me', 'core_local', { ...PLUMBER, brandPattern: 'Spark' }],
   ['mccampbell', 'general_service_guide', ONE_WORD],
   ['acetaps', 'general_service_guide', SHORT],
   ['replace a tap', 'general_service_guide', SHORT],

@@ -27,7 +27,7 @@ test.for<[areas: string, served: string, elsewhere?: string, neither?: string]>(
   ['The Outer Hebrides', 'hebrides', '', 'perth'],
   ['London', 'london', '', 'greenwich'],
   ['South Coast', 'south coast', '', 'gold coast'],
-  ['South Coast, Nowra', 'nowra|south coast', 'gosford|central coast'],
+  ['The South Coast of NSW, Nowra', 'nowra|south coast', 'gosford|central coast'],
   ['Fraser Coast', 'fraser coast', '', 'sunshine coast|canberra'],
   ['Central Coast', 'woy woy|budgewoi', 'wollongong', 'sydney'],
   ['South West Rocks', 'south west rocks', 'newcastle', 'garden rocks'],

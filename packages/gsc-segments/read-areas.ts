@@ -31,6 +31,7 @@ const MORE_THAN_TOWNS = wordPattern(
 );
 /** Beside these, a state isn't meant as a whole: "northern NSW". */
 const PART_OF_STATE = wordPattern('north* south* east* west* central coast');
+const COAST = /\S+ coast\b/;
 const COUNTRY = wordPattern('australia* nation*');
 const SMALL_WORDS = wordPattern('in of over the');
 const LEAVES_OUT = / ?\b(?:no|not|dont|wont|except|excl\w*)\b ?/;
@@ -84,8 +85,8 @@ function readPart(part: string) {
     leftOut: placesNamed(namesIn(unsaid.split(' '))).places,
     isWide,
     typedKm: Number(TYPED_KM.exec(said)?.[1] ?? 0),
-    // A name stays whole: the "rocks" of South West Rocks are no place.
-    typed: isRegion || places.length > 0 ? said : rest.join(' '),
+    // A name stays whole: the "rocks" of South West Rocks are no place. Few search for "the South Coast of NSW", though.
+    typed: COAST.exec(said)?.[0] ?? (isRegion || places.length > 0 ? said : rest.join(' ')),
   };
 }
 

@@ -60,7 +60,9 @@ export function collectDays(
         searchesOn(each, date).map((row): Row => ({ ...row, page: addressOf(each) + row.path })),
       );
       const ofSite = rows.map((row) => (row.isBelow ? { ...row, impressions: 0 } : row));
-      const counted = shareAtHome ? ofSite.map((row) => partOf(row, shareAtHome)) : ofSite;
+      const counted = shareAtHome
+        ? ofSite.filter(({ isAbroad }) => !isAbroad).map((row) => partOf(row, shareAtHome))
+        : ofSite;
       const areListed = date <= addDays(last, -daysWithoutPages);
       replaceDayBundle(gsc, {
         siteUid,
@@ -71,7 +73,7 @@ export function collectDays(
         queries: { filterScope, rows: groupedBy('query', counted) },
         pages: { rows: areListed ? groupedBy('page', rows) : [] },
         queryPages: {
-          rows: areListed ? rows.filter((row): row is Row & { query: string } => row.query !== null) : [],
+          rows: areListed ? groupedPairs(rows) : [],
         },
       });
     }
@@ -126,6 +128,17 @@ function groupedBy<Key extends 'page' | 'query'>(key: Key, rows: readonly Row[])
   return [...groups].flatMap(([name, group]) =>
     name === null ? [] : [{ [key]: name, ...searchTotalsOf(group) } as { [K in Key]: string } & Totals],
   );
+}
+
+/** A search can lead people here and abroad to the same page. */
+function groupedPairs(rows: readonly Row[]) {
+  const named = rows.filter((row): row is Row & { query: string } => row.query !== null);
+  const groups = Map.groupBy(named, ({ query, page }) => `${page} ${query}`);
+  return [...groups.values()].map((group) => ({
+    query: group[0]!.query,
+    page: group[0]!.page,
+    ...searchTotalsOf(group),
+  }));
 }
 
 type Totals = ReturnType<typeof searchTotalsOf>;

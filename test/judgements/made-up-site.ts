@@ -1,6 +1,7 @@
 import holidays from '#daemon/holidays/au-holidays.json' with { type: 'json' };
 import { addDays } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { sumOf } from '#shared/sum.ts';
 import { Random } from '../world/seeded/random.ts';
 
 /**
@@ -22,13 +23,16 @@ export interface MadeUpSite {
   /** How many times as often as people programs read its results, for some weeks on end. 0 when absent */
   readByPrograms?: number;
   changes?: readonly Change[];
+  /** Pages that people look for at some time of the year, by path. */
+  seasons?: Record<string, Season>;
   /** Those that lead to several pages. */
   shared?: readonly SharedSearch[];
 }
 
 /** A search for which Google shows two pages: one below the other, one or the other, or one in place of the other. */
 export interface SharedSearch {
-  query: string;
+  /** Null for rare ones, whose words Google keeps to itself. */
+  query: string | null;
   paths: readonly [string, string];
   shown: 'together' | 'in turn' | { movedOn: string };
   /** How often the second page stands below the first, where both are shown together. Always when absent */
@@ -38,6 +42,13 @@ export interface SharedSearch {
   position: number;
   /** How many of those who see the first page choose it. */
   rate: number;
+}
+
+export interface Season {
+  /** Such as "01-15". */
+  peak: string;
+  /** How many times as many clicks come then as half a year later. */
+  times: number;
 }
 
 /** What truly happened to the clicks of some pages: times so many from a day on, up to another. */
@@ -51,6 +62,8 @@ export interface Change {
   sinks?: number;
   /** How many times as often they are shown, where people search more or less. */
   shown?: number;
+  /** How many times the usual clicks come from people abroad besides. None when absent */
+  abroad?: number;
   /** How many times as many searches and clicks are left with each further week. 1 when absent */
   eachWeek?: number;
 }
@@ -65,6 +78,8 @@ export interface PageSearches {
   position: number;
   /** Shown below another page of the site, so that the site itself was shown no more often. */
   isBelow?: boolean;
+  /** By people abroad only. */
+  isAbroad?: boolean;
 }
 
 /** Monday first, then how much of the usual is left in the days around Christmas and in the weeks beside them. */
@@ -102,14 +117,15 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
       ({ from, to, pages }) => date >= from && (!to || date <= to) && (!pages || pages.includes(path)),
     );
     const ranked = rank(site, path, date);
+    const usual = level * share * seasonOn(site.seasons?.[path], date);
     const clicks = changes.reduce(
       (product, change) => product * change.times * fading(change, date),
-      level * share * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
+      usual * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
     );
     const sunk = changes.reduce((sum, { sinks = 0 }) => sum + sinks, 0);
     const searched = changes.reduce(
       (product, change) => product * (change.shown ?? 1) * fading(change, date),
-      level * share,
+      usual,
     );
     const programs = new Random(`${site.slug}${path} programs ${date}`);
     const read = readingOn(site, date) * level * share;
@@ -123,12 +139,30 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
       if (impressions === 0) return [];
       return [{ path, query: words(nameOf(path, site)), clicks: chosen, impressions, position: stands }];
     });
+    const abroad = sumOf(changes, (change) => change.abroad ?? 0);
+    const byAll = abroad === 0 ? byPeople : [...byPeople, ...abroadOn(site, path, abroad * usual, date)];
     const impressions = programs.count(read / 0.1);
-    if (impressions === 0) return byPeople;
+    if (impressions === 0) return byAll;
     const query = `best ${nameOf(path, site)}`;
-    return [...byPeople, { path, query, clicks: 0, impressions, position: PLACE_OF_PROGRAMS }];
+    return [...byAll, { path, query, clicks: 0, impressions, position: PLACE_OF_PROGRAMS }];
   });
   return [...own, ...shared];
+}
+
+function abroadOn(site: MadeUpSite, path: string, clicks: number, date: string): PageSearches[] {
+  const chance = new Random(`${site.slug}${path} abroad ${date}`);
+  return SEARCHES.flatMap(({ words, share, position }) => {
+    const chosen = chance.count(clicks * share);
+    const row = { path, query: words(nameOf(path, site)), clicks: chosen, impressions: 3 * chosen, position };
+    return chosen === 0 ? [] : { ...row, isAbroad: true };
+  });
+}
+
+/** On average 1 over a year, as near as it matters. */
+function seasonOn(season: Season | undefined, date: string): number {
+  if (!season) return 1;
+  const days = (Date.parse(date) - Date.parse(`2026-${season.peak}`)) / DAY_MS;
+  return season.times ** (Math.cos((2 * Math.PI * days) / 365.25) / 2);
 }
 
 function sharedOn({ slug }: MadeUpSite, search: SharedSearch, busy: number, date: string): PageSearches[] {

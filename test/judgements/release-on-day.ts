@@ -16,6 +16,17 @@ export interface MadeUpRelease {
   unlisted?: number;
   /** How many times as many clicks its pages get from then on. 1 when absent */
   times?: number;
+  /** Some days around it on which many more people searched. */
+  rush?: Rush;
+}
+
+export interface Rush {
+  /** So many days after the release, or before it. */
+  from: number;
+  days: number;
+  times: number;
+  /** For all that the site offers, not only for what the release's pages do. */
+  isEverywhere?: boolean;
 }
 
 type Stores = Pick<WorkspaceManager, 'gsc' | 'workspace'>;
@@ -35,13 +46,18 @@ export function releaseJudge(stores: Stores, siteUid: string) {
 }
 
 function knownThen(judged: JudgedSite, made: MadeUpRelease, dataThrough: string): JudgedSite {
-  const { date: releaseDate, history = 1_000, unlisted = 0, times = 1 } = made;
+  const { date: releaseDate, history = 1_000, unlisted = 0, times = 1, rush } = made;
   const [first, last] = [addDays(releaseDate, -history), addDays(dataThrough, -unlisted)];
   const isKnown = ({ date }: { date: string }) => date >= first && date <= last;
-  const changed = (date: string, clicks: number) => {
-    if (date <= releaseDate || times === 1) return clicks;
-    const chance = new Random(`${judged.site.slug} ${releaseDate} ${date}`);
-    return times > 1 ? clicks + chance.count((times - 1) * clicks) : chance.share(clicks, times);
+  const rushOn = (date: string) => {
+    if (!rush) return 1;
+    const start = addDays(releaseDate, rush.from);
+    return date >= start && date < addDays(start, rush.days) ? rush.times : 1;
+  };
+  const changed = (name: string, date: string, clicks: number, factor: number) => {
+    if (factor === 1) return clicks;
+    const chance = new Random(`${judged.site.slug}${name} ${releaseDate} ${date}`);
+    return factor > 1 ? clicks + chance.count((factor - 1) * clicks) : chance.share(clicks, factor);
   };
   const { property, days } = judged;
   return {
@@ -53,8 +69,18 @@ function knownThen(judged: JudgedSite, made: MadeUpRelease, dataThrough: string)
         days!
           .touchedBy(...asked)
           .filter(isKnown)
-          .map((day) => ({ ...day, clicks: changed(day.date, day.clicks) })),
-      besides: (...asked) => days!.besides(...asked).filter(isKnown),
+          .map(({ date, clicks, ...day }) => {
+            const factor = (date > releaseDate ? times : 1) * rushOn(date);
+            return { ...day, date, clicks: changed('', date, clicks, factor) };
+          }),
+      besides: (...asked) =>
+        days!
+          .besides(...asked)
+          .filter(isKnown)
+          .map(({ date, clicks }) => ({
+            date,
+            clicks: changed(' besides', date, clicks, rush?.isEverywhere ? rushOn(date) : 1),
+          })),
     },
   };
 }

@@ -3,7 +3,7 @@ import { siteExperiments } from '#daemon/insight/experiments/site-experiments.ts
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { openWorkspace } from '../support/open-workspace.ts';
 import { addressOf, collectedSite } from './collected-site.ts';
-import { type MadeUpSite, weekly } from './made-up-site.ts';
+import { type MadeUpSite, type SharedSearch, weekly } from './made-up-site.ts';
 import { releaseJudge } from './release-on-day.ts';
 
 const PLUMBER: MadeUpSite = {
@@ -69,4 +69,32 @@ test('a site without a click of its own is never judged by the site beside it', 
     before: { clicks: 0 },
     after: { clicks: 0 },
   });
+});
+
+const [OLD, NEW] = ['/hot-water/', '/hot-water-repairs/'];
+const DATE = '2026-03-03';
+/** Searches that lead from one page to another from some day on. */
+const moving = (paths: readonly [string, string], movedOn = DATE): SharedSearch[] =>
+  ['hot water newtown', 'no hot water', null].map((query) => {
+    return { query, paths, shown: { movedOn }, times: 16, position: 4, rate: 0.25 };
+  });
+const begun = { from: '2025-01-01', to: DATE, pages: [NEW], times: 0, shown: 0 };
+const found = { pages: { '/': 0.5, '/about/': 0.2, [NEW]: 0.3 } };
+
+test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }?]>([
+  ['takes the searches of the home page', { shared: moving(['/', NEW]) }, NEW, 'inconclusive'],
+  ['loses some to a new page', { shared: moving([OLD, NEW]) }, OLD, 'inconclusive'],
+  ['brings searches of its own', { ...found, changes: [begun] }, NEW, 'worked'],
+  [
+    'is read abroad',
+    { changes: [{ from: DATE, pages: ['/drains/'], times: 1, abroad: 1 }] },
+    '/drains/',
+    'inconclusive',
+    { shareAtHome: 0.9 },
+  ],
+])('a page that %s is judged by what came of it for the site', async (_what, more, page, verdict, home) => {
+  const stores = await openWorkspace();
+  const period = { first: '2025-01-01', last: '2026-04-10', ...home };
+  const siteUid = collectedSite(stores, { ...PLUMBER, ...more }, period);
+  expect(releaseJudge(stores, siteUid)({ date: DATE, pages: [page] }, 28)).toBe(verdict);
 });

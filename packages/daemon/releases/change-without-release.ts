@@ -1,9 +1,11 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
-import { sumOf } from '#shared/sum.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { sum, sumOf } from '#shared/sum.ts';
 import { METHOD } from './metric-tests.ts';
 import { dispersion } from './statistics/dispersion.ts';
-import { tails } from './statistics/welch-test.ts';
+import { temperedDays } from './statistics/tempered-days.ts';
+import { tails, welchTest } from './statistics/welch-test.ts';
 
 export type ClicksOnDay = Pick<PropertyDay, 'date' | 'clicks'>;
 
@@ -13,6 +15,17 @@ export interface Untouched {
   otherPages: () => readonly ClicksOnDay[];
   /** What the release is judged by, 364 days earlier. Each day stands under the date of its match. */
   yearBefore: () => readonly ClicksOnDay[];
+  /** The searches that lead to the release's pages. None where it is about the whole site. */
+  searches: () => readonly SearchesOnDay[];
+}
+
+/** The clicks that the same searches brought on a day. */
+export interface SearchesOnDay {
+  date: string;
+  /** To the release's pages, worldwide. */
+  own: number;
+  /** To the whole site, from where its totals are counted. */
+  site: number;
 }
 
 /** With fewer, the other pages tell less of a season than the year before. */
@@ -24,6 +37,9 @@ const TELLING_CLICKS_A_DAY = 3;
 const DRIFT = 0.15;
 /** The year before tells the season, but not how Google has ranked the site anew since, which does about so much. */
 const SINCE_LAST_YEAR = 0.08;
+
+/** A season is told by whole months, which tell it better than the weeks compared. */
+const MONTH = 28;
 
 /** Two periods of which each day has its weekday's match in the other, in the same order. */
 interface Matched {
@@ -48,17 +64,89 @@ type Expected = Omit<Change, 'freedom'>;
  * How likely the clicks would have changed at least as much without the release. 1 around Christmas where nothing tells
  * what that does to the site.
  */
-export function chanceWithoutRelease(periods: Matched, { otherPages, yearBefore }: Untouched): number {
+export function chanceWithoutRelease(periods: Matched, untouched: Untouched): number {
+  const chance = chanceOfPages(periods, untouched);
+  // No verdict is left to take back.
+  if (chance > METHOD.alpha_primary) return chance;
+  const searches = untouched.searches();
+  if (!isOffset(periods, searches)) return chance;
+  return Math.max(chance, chanceOfSite(periods, searches, untouched.otherPages()));
+}
+
+function chanceOfPages(periods: Matched, { otherPages, yearBefore }: Untouched): number {
   const others = matching(periods, otherPages());
-  const isTelling = clicksADay(others.found) >= TELLING_CLICKS_A_DAY;
-  const { own, found } = isTelling ? others : matching(periods, yearBefore());
+  const isTelling = averageOf([...others.found.before, ...others.found.after]) >= TELLING_CLICKS_A_DAY;
+  const lastYear = yearBefore();
+  const { own, found } = isTelling ? others : matching(periods, lastYear);
   const isKnown = own.before.length >= METHOD.min_window_days;
   const isChristmas = [...periods.before, ...periods.after].some(({ date }) => isAroundChristmas(date));
-  if (isKnown) {
-    const { size, variance } = expected(changeOf(found), isChristmas);
-    return chanceOf(own, { size, variance: variance + (isTelling ? 0 : SINCE_LAST_YEAR ** 2) });
-  }
-  return isChristmas ? 1 : chanceOf(periods, { size: 0, variance: DRIFT ** 2 });
+  if (!isKnown) return isChristmas ? 1 : chanceOf(periods, { size: 0, variance: DRIFT ** 2 });
+  const usual = expected(changeOf(found), isChristmas);
+  const more = isTelling ? ownSeason(periods, lastYear) : { size: 0, variance: SINCE_LAST_YEAR ** 2 };
+  return chanceOf(own, { size: usual.size + more.size, variance: usual.variance + more.variance });
+}
+
+/**
+ * What the pages did by themselves in the same months of the year before, as far as it was more than chance and they lost or
+ * won it back since: a page that was new then, or better from then on, has no season.
+ */
+function ownSeason({ before, weeksBefore }: Matched, lastYear: readonly ClicksOnDay[]): Expected {
+  const known = new Map(lastYear.map((day) => [day.date, day]));
+  const pairs = weeksBefore.flatMap(({ date }) => {
+    const [earlier, later] = [known.get(date), known.get(addDays(date, MONTH))];
+    const isUsual = earlier && later && ![date, later.date].some(isAroundChristmas);
+    return isUsual ? [{ earlier, later }] : [];
+  });
+  const none = { size: 0, variance: 0 };
+  if (pairs.length < METHOD.target_window_days) return none;
+  const [earlier, later] = [pairs.map((pair) => pair.earlier), pairs.map((pair) => pair.later)];
+  const { size, variance } = changeOf({ before: earlier, after: later, weeksBefore: earlier });
+  const direction = Math.sign(size);
+  const [then, now] = [later, before].map((days) => (temperedSum(days) + 0.5) / days.length) as [
+    number,
+    number,
+  ];
+  const returned = direction * Math.log(then / now) + DRIFT;
+  const season = Math.max(0, Math.min(Math.abs(size), returned));
+  if (season ** 2 <= 2 * (variance + SINCE_LAST_YEAR ** 2)) return none;
+  // On average, the days compared are nearer to each other than a month.
+  const part = (before.length + 1) / MONTH;
+  return { size: direction * part * season, variance: part ** 2 * variance + SINCE_LAST_YEAR ** 2 };
+}
+
+/**
+ * Whether other pages clearly lost by the same searches what these won, or won what they lost, or people abroad made up for
+ * it, whom the site's totals leave out.
+ */
+function isOffset({ before, after }: Matched, searches: readonly SearchesOnDay[]): boolean {
+  const elsewhere = new Map(searches.map(({ date, own, site }) => [date, site - own]));
+  const [pre, post] = [before, after].map((days) => days.map(({ date }) => elsewhere.get(date) ?? 0)) as [
+    number[],
+    number[],
+  ];
+  const change = averageOf(after) - averageOf(before);
+  const isOpposite = change * (sum(post) / post.length - sum(pre) / pre.length) < 0;
+  return isOpposite && (welchTest(pre, post) ?? 1) <= METHOD.alpha_primary;
+}
+
+/** The same chance for the whole site's clicks by the searches that lead to the release's pages. */
+function chanceOfSite(
+  periods: Matched,
+  searches: readonly SearchesOnDay[],
+  otherPages: readonly ClicksOnDay[],
+): number {
+  const bySearches = new Map(searches.map(({ date, site }) => [date, site]));
+  const byOthers = new Map(otherPages.map(({ date, clicks }) => [date, clicks]));
+  const count = (clicksOn: (day: ClicksOnDay) => number): Matched => {
+    const counted = (days: readonly ClicksOnDay[]) =>
+      days.map((day) => ({ date: day.date, clicks: clicksOn(day) }));
+    const { before, after, weeksBefore } = periods;
+    return { before: counted(before), after: counted(after), weeksBefore: counted(weeksBefore) };
+  };
+  const site = count(({ date }) => bySearches.get(date) ?? 0);
+  const all = count(({ date, clicks }) => clicks + (byOthers.get(date) ?? 0));
+  const isSameWay = changeOf(site).size * changeOf(periods).size > 0;
+  return isSameWay ? chanceOf(site, expected(changeOf(all), false)) : 1;
 }
 
 /** The days of two periods that are known elsewhere too, there and here. */
@@ -82,8 +170,7 @@ function matching(
   };
 }
 
-function clicksADay({ before, after }: Matched): number {
-  const days = [...before, ...after];
+function averageOf(days: readonly ClicksOnDay[]): number {
   return days.length === 0 ? 0 : sumOf(days, ({ clicks }) => clicks) / days.length;
 }
 
@@ -101,16 +188,17 @@ function expected({ size, variance }: Change, isChristmas: boolean): Expected {
 function changeOf({ before, after, weeksBefore }: Matched): Change {
   const counts = (days: readonly ClicksOnDay[]) => days.map(({ date, clicks }) => ({ date, count: clicks }));
   const { factor, freedom } = dispersion(counts(weeksBefore), counts(after));
-  // Half a click more on both sides keeps a period without any from being infinitely far away.
-  const [pre, post] = [before, after].map((days) => sumOf(days, ({ clicks }) => clicks) + 0.5) as [
-    number,
-    number,
-  ];
+  // As many independent events. Half of one more on both sides keeps a period without any from being infinitely far away.
+  const [pre, post] = [before, after].map((days) => temperedSum(days) / factor + 0.5) as [number, number];
   return {
     size: Math.log(post / pre),
-    variance: factor * (1 / pre + 1 / post),
+    variance: 1 / pre + 1 / post,
     freedom,
   };
+}
+
+function temperedSum(days: readonly ClicksOnDay[]): number {
+  return sumOf(temperedDays(days), ({ clicks }) => clicks);
 }
 
 /** The chance by Student's distribution, since some days tell only roughly how much days vary. */

@@ -9,7 +9,7 @@ import { welchTest } from './statistics/welch-test.ts';
 /** What counts as a change: the same for every release, and told with each verdict. */
 export const METHOD: ReadBackMethod = {
   summary:
-    "Whole weeks before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway. The change also has to stand out from that of the site's other pages or, where those tell too little, of the same weeks a year before.",
+    "Whole weeks before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway. A few days far from the usual count only in part, so the change has to be there without a storm or a newspaper too. It also has to stand out from that of the site's other pages, and from the pages' own season a year before or, where other pages tell too little, from the same weeks of that year. Where other pages lost or won clicks by the same searches, or the change came from abroad, the whole site has to have changed by these searches as well. Pages that Google had never shown before have up to twelve weeks to be found.",
   alpha_primary: 0.05,
   alpha_secondary: 0.01,
   min_relative_change: 0.2,

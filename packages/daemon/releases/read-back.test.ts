@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { Random } from '#test/world/seeded/random.ts';
 import { type ReadBackInput, readBack } from './read-back.ts';
 
@@ -7,7 +8,7 @@ const RELEASE = '2026-11-10';
 /** The read-back day: two whole weeks are final. */
 const TODAY = '2026-11-27';
 
-const NOTHING_ELSE = { otherPages: () => [], yearBefore: () => [] };
+const NOTHING_ELSE = { otherPages: () => [], yearBefore: () => [], searches: () => [] };
 
 /** A month on either side, with so many clicks a day before and after, and none on days that are missing. */
 function input(
@@ -19,7 +20,15 @@ function input(
     const count = clicks(date, date > RELEASE);
     return count === null ? [] : { date, clicks: count, impressions: 30 * count + 20, position: 5 };
   });
-  return { releaseDate: RELEASE, days, dataThrough, today: TODAY, untouched: NOTHING_ELSE, ...more };
+  return {
+    releaseDate: RELEASE,
+    days,
+    dataThrough,
+    today: TODAY,
+    longest: 28,
+    untouched: NOTHING_ELSE,
+    ...more,
+  };
 }
 
 const steady = (before: number, after: number) => (date: string, isAfter: boolean) =>
@@ -137,6 +146,69 @@ test('a page that is found for more searches, far down, has not become worse', (
   });
 });
 
+test.each([
+  ['after the release', '2026-11-16', '2026-11-18', 80],
+  ['before it', '2026-11-03', '2026-11-05', 80],
+  ['after it, in a newspaper', '2026-11-20', '2026-11-21', 200],
+])('a few busy days %s are no change', (_when, first, last, clicks) => {
+  const rush = (date: string) => date >= first && date <= last;
+  expect(readBack(input((date) => (rush(date) ? clicks : steady(20, 20)(date, false)))).verdict).toBe(
+    'inconclusive',
+  );
+  // Nor do they hide one.
+  const gain = (date: string, isAfter: boolean) => steady(20, 40)(date, isAfter) + (rush(date) ? 10 : 0);
+  expect(readBack(input(gain)).verdict).toBe('worked');
+});
+
+test('a page has a season where it rose the year before and fell again since', () => {
+  const rising = (date: string) => Math.round(20 * 1.016 ** daysSince(date)) + (dayOfMonth(date) % 3);
+  const verdictOf = (clicksYearBefore: (date: string) => number) => {
+    const now = input(rising);
+    const dates = datesBetween(addDays(RELEASE, -28), addDays(RELEASE, 28));
+    const days = (clicks: (date: string) => number) => dates.map((date) => ({ date, clicks: clicks(date) }));
+    return readBack({
+      ...now,
+      untouched: {
+        ...NOTHING_ELSE,
+        otherPages: () => days((date) => 60 + (dayOfMonth(date) % 5)),
+        yearBefore: () => days(clicksYearBefore),
+      },
+    }).verdict;
+  };
+  expect(verdictOf(() => 20)).toBe('worked');
+  expect(verdictOf(rising)).toBe('inconclusive');
+  // It was new then, and has had as many visits ever since.
+  expect(verdictOf((date) => (date > RELEASE ? 17 : 0))).toBe('worked');
+});
+
+test('a new page has up to twelve weeks to be found, and one that is found at once is judged as any other', () => {
+  const found = (day: number, final: number) =>
+    readBack({
+      ...input((date) => (daysSince(date) > day ? 6 : 0), { final }),
+      days: datesBetween(addDays(RELEASE, -84), addDays(RELEASE, final)).map((date) => {
+        const clicks = daysSince(date) > day ? 5 + (dayOfMonth(date) % 3) : 0;
+        return { date, clicks, impressions: 20 * clicks, position: 5 };
+      }),
+      today: addDays(RELEASE, final + 3),
+      longest: 84,
+      untouched: {
+        ...NOTHING_ELSE,
+        otherPages: () =>
+          datesBetween(addDays(RELEASE, -84), addDays(RELEASE, 84)).map((date) => ({ date, clicks: 20 })),
+      },
+    });
+  expect(found(0, 14)).toMatchObject({ verdict: 'worked', windowDays: 14, isFinal: true });
+  expect(found(58, 28)).toMatchObject({
+    verdict: 'inconclusive',
+    isFinal: false,
+    readyDate: addDays(RELEASE, 87),
+  });
+  // Those of the first days tell too little, though they are enough.
+  expect(found(58, 63)).toMatchObject({ isFinal: false, readyDate: addDays(RELEASE, 73) });
+  expect(found(58, 84)).toMatchObject({ verdict: 'worked', windowDays: 70, isFinal: true });
+  expect(found(100, 84)).toMatchObject({ verdict: 'inconclusive', windowDays: 84, isFinal: true });
+});
+
 test('a verdict is taken back where the rest of the site, or the year before, changed alike', () => {
   const christmas = { releaseDate: '2026-12-17', today: '2027-01-04', final: 14 };
   const verdictOf = (
@@ -156,10 +228,12 @@ test('a verdict is taken back where the rest of the site, or the year before, ch
       days: days(20, factor),
       dataThrough: dates.at(-1)!,
       today: TODAY,
+      longest: 28,
       ...more,
       untouched: {
         otherPages: () => (others ? days(30, others) : []),
         yearBefore: () => (yearBefore ? days(15, yearBefore) : []),
+        searches: () => [],
       },
     });
     return [verdict, ...blockers.map(({ reason }) => reason)];
@@ -173,6 +247,10 @@ test('a verdict is taken back where the rest of the site, or the year before, ch
   expect(verdictOf(1, { others: 0.5 }, christmas)).toEqual(takenBack);
   expect(verdictOf(1.6, { others: 0.5 }, christmas)).toEqual(['worked']);
 });
+
+function daysSince(date: string): number {
+  return dayNumber(date) - dayNumber(RELEASE);
+}
 
 function dayOfMonth(date: string): number {
   return Number(date.slice(-2));

@@ -4,6 +4,7 @@ import type { ReadBackBlocker, ReadBackMetricTest } from '#shared/releases/read-
 import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
+import { sumOf } from '#shared/sum.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { chanceWithoutRelease, type Untouched } from './change-without-release.ts';
 import { countFloor, METHOD, type Periods, type TestedPeriods, testMetrics } from './metric-tests.ts';
@@ -21,6 +22,8 @@ export interface ReadBackInput {
   today: string;
   /** A length of the periods that somebody asked for, in place of the one that the figures need. */
   windowDays?: number | undefined;
+  /** How long the periods may grow until there is enough to count. */
+  longest: number;
   untouched: Untouched;
 }
 
@@ -83,7 +86,7 @@ export function readBack(input: ReadBackInput): ReadBack {
     siteFinalDataDate: dataThrough,
     blockers: ['worked', 'regressed'].includes(verdict) ? [] : blockersOf(periods, metricTests, progress),
     metricTests,
-    method: METHOD,
+    method: { ...METHOD, max_window_days: input.longest },
   };
   return { ...answer, summary: explainReadBack(answer).headline };
 }
@@ -100,11 +103,11 @@ function progressOf(input: ReadBackInput): Progress {
   const reached = daysFrom(releaseDate, known.at(-1)?.date);
   const whole = wholeWeeks(reached);
   let days = Math.min(whole, shortest);
-  while (days < Math.min(whole, longest) && !countFloor(periodsOf(input, days)).met) days += WEEK;
+  while (days < Math.min(whole, longest) && !hasEnough(input, days)) days += WEEK;
   const periods = periodsOf(input, days);
-  const { met, have, need } = countFloor(periods);
-  const isEnough = met || days < METHOD.min_window_days;
-  const estimate = WEEK * Math.ceil((days * need) / have / WEEK);
+  const { have, need } = countFloor(periods);
+  const isEnough = days < METHOD.min_window_days || hasEnough(input, days);
+  const estimate = Math.max(days + WEEK, WEEK * Math.ceil((days * need) / have / WEEK));
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, estimate));
   const { before, after } = periodsOf(input, needed);
   const isWhole = days === needed && after.length === days;
@@ -118,13 +121,22 @@ function progressOf(input: ReadBackInput): Progress {
   return { reached, days, needed, finalDays: after.length, isFinal, readyDate };
 }
 
+/** Of a new page, most visits may be those of the last week, in which people found it. They tell nothing before the next. */
+function hasEnough(input: ReadBackInput, days: number): boolean {
+  const periods = periodsOf(input, days);
+  if (!countFloor(periods).met) return false;
+  if (input.longest <= METHOD.max_window_days || days <= METHOD.target_window_days) return true;
+  const clicksSince = (day: number) =>
+    sumOf(periods.after, ({ date, clicks }) => (date > addDays(input.releaseDate, day) ? clicks : 0));
+  return 3 * clicksSince(days - WEEK) <= 2 * clicksSince(0);
+}
+
 /** How short and how long the periods may be: no longer than the figures reach back, unless that is too little anyway. */
-function lengthsOf({ releaseDate, days, windowDays }: ReadBackInput) {
-  const covered = wholeWeeks(daysFrom(days[0]?.date, releaseDate)) || METHOD.max_window_days;
-  const { target_window_days: target, max_window_days: most } = METHOD;
+function lengthsOf({ releaseDate, days, windowDays, longest }: ReadBackInput) {
+  const covered = wholeWeeks(daysFrom(days[0]?.date, releaseDate)) || longest;
   return {
-    shortest: Math.min(wholeWeeks(windowDays ?? target), covered),
-    longest: Math.min(wholeWeeks(windowDays ?? most), covered),
+    shortest: Math.min(wholeWeeks(windowDays ?? METHOD.target_window_days), covered),
+    longest: Math.min(wholeWeeks(windowDays ?? longest), covered),
   };
 }
 

@@ -6,25 +6,40 @@ import {
   type PropertyDay,
   wereClicked,
 } from '#engine/storage/warehouse/property-days.ts';
+import { getSearchesOfPages, type SearchDay } from '#engine/storage/warehouse/searches-of-pages.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { remembered } from '#shared/remembered.ts';
+import { sumOf } from '#shared/sum.ts';
 import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
-import type { ClicksOnDay } from './change-without-release.ts';
+import type { ClicksOnDay, SearchesOnDay } from './change-without-release.ts';
 import { releaseAddresses } from './release-addresses.ts';
+
+/** Of which pages a release was, and when. None named for one of the whole site. */
+export interface Touched {
+  pages: readonly string[];
+  releaseDate: string;
+}
 
 /** A site's final days since Google first showed it, for judging its releases. A month needed several times is read once. */
 export interface SiteDays {
   /** The days by which a release of some pages, or of the whole site, is judged. */
-  touchedBy: (pages: readonly string[], startDate: string, endDate: string) => PropertyDay[];
+  touchedBy: (release: Touched, startDate: string, endDate: string) => PropertyDay[];
   /** The same days of all the pages that it left alone. None where it was about the whole site. */
-  besides: (pages: readonly string[], startDate: string, endDate: string) => ClicksOnDay[];
+  besides: (release: Touched, startDate: string, endDate: string) => ClicksOnDay[];
+  /** What the searches brought that lead to its pages. None where it was about the whole site. */
+  bySearches: (release: Touched, startDate: string, endDate: string) => SearchesOnDay[];
+  /** Whether Google had never shown its pages before it. */
+  isOfNewPages: (release: Touched) => boolean;
   /** Whether the whole site is judged by its own pages, as others in its property were clicked too. */
   isApart: (startDate: string, endDate: string) => boolean;
 }
+
+/** Of a search that mostly leads to other pages, the few clicks here say nothing. */
+const TELLING_SHARE = 0.2;
 
 export function siteDays(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
@@ -39,33 +54,68 @@ export function siteDays(
     wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
   );
   const monthsOf = keptUntilChanged(gsc, `months of ${property.sourceId}`, () =>
-    remembered((addresses: string) =>
-      remembered((month: string) =>
-        getPagesDays(gsc, property, JSON.parse(addresses) as string[], ...daysOf(month)),
-      ),
-    ),
+    remembered((addresses: string) => {
+      const [below, alone] = JSON.parse(addresses) as [string[], string[]];
+      return remembered((month: string) => getPagesDays(gsc, property, below, ...daysOf(month), alone));
+    }),
   );
-  const daysAt = (addresses: readonly string[], startDate: string, endDate: string) =>
+  const daysAt = (
+    below: readonly string[],
+    alone: readonly string[],
+    startDate: string,
+    endDate: string,
+  ): PropertyDay[] =>
     monthsBetween(startDate, endDate)
-      .flatMap(monthsOf(JSON.stringify(addresses)))
+      .flatMap(monthsOf(JSON.stringify([below, alone])))
       .filter((day) => day.date >= startDate && day.date <= endDate && isShown(day));
+  const addressesOf = ({ pages }: Touched): [string[], string[]] => [releaseAddresses(site, pages), []];
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
     monthsBetween(startDate, endDate).some(isSharedIn);
-  const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
-    if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
+  const touchedBy: SiteDays['touchedBy'] = (release, startDate, endDate) => {
+    if (releaseNamesPages(release.pages)) return daysAt(...addressesOf(release), startDate, endDate);
     return isApart(startDate, endDate)
-      ? daysAt(own, startDate, endDate)
+      ? daysAt(own, [], startDate, endDate)
       : getPropertyDays(gsc, property, startDate, endDate).filter(isShown);
   };
   return {
     isApart,
     touchedBy,
-    besides(pages, startDate, endDate) {
-      if (!releaseNamesPages(pages)) return [];
-      const touched = new Map(touchedBy(pages, startDate, endDate).map(({ date, clicks }) => [date, clicks]));
-      return daysAt(own, startDate, endDate).map(({ date, clicks }) => ({
+    isOfNewPages(release) {
+      const { pages, releaseDate } = release;
+      if (!releaseNamesPages(pages) || firstShown === '' || firstShown >= releaseDate) return false;
+      const ofMonth = monthsOf(JSON.stringify(addressesOf(release)));
+      // Most were shown in the last month before it, and then no other is read.
+      return !monthsBetween(firstShown, releaseDate)
+        .reverse()
+        .some((month) =>
+          ofMonth(month).some(({ date, impressions }) => date < releaseDate && impressions > 0),
+        );
+    },
+    besides(release, startDate, endDate) {
+      if (!releaseNamesPages(release.pages)) return [];
+      const touched = new Map(
+        touchedBy(release, startDate, endDate).map(({ date, clicks }) => [date, clicks]),
+      );
+      return daysAt(own, [], startDate, endDate).map(({ date, clicks }) => ({
         date,
         clicks: clicks - (touched.get(date) ?? 0),
+      }));
+    },
+    bySearches(release, startDate, endDate) {
+      if (!releaseNamesPages(release.pages)) return [];
+      const days = getSearchesOfPages(gsc, property, ...addressesOf(release), { startDate, endDate });
+      const isTold = (some: readonly SearchDay[]) =>
+        sumOf(some, ({ pagesClicks }) => pagesClicks) >
+        TELLING_SHARE * sumOf(some, ({ propertyClicks }) => propertyClicks);
+      const telling = [...Map.groupBy(days, ({ queryId }) => queryId).values()].filter((ofSearch) =>
+        Map.groupBy(ofSearch, ({ date }) => date < release.releaseDate)
+          .values()
+          .some(isTold),
+      );
+      return [...Map.groupBy(telling.flat(), ({ date }) => date)].map(([date, ofDay]) => ({
+        date,
+        own: sumOf(ofDay, ({ pagesClicks }) => pagesClicks),
+        site: sumOf(ofDay, ({ propertyClicks }) => propertyClicks),
       }));
     },
   };

@@ -12,33 +12,37 @@ import { signedReadBack } from './signed-read-back.ts';
 const ANOTHER_RELEASE =
   'Another release touched the same pages within these weeks, so a change may be its doing.';
 
+/** People may find a new page only after months. */
+const LONGEST_OF_NEW_PAGES = 84;
+
 /** How a release did by the figures there are now. Null for one whose date is none, as an older record may have it. */
 export function readBackNow(judged: JudgedSite, release: ReleaseRow, windowDays?: number): ReadBack | null {
   const { site, property, days } = judged;
   const releaseDate = release.release_date;
   if (!isIsoDate(releaseDate)) return null;
-  const pages = releasePages(release);
-  const longest = METHOD.max_window_days;
+  const touched = { pages: releasePages(release), releaseDate };
+  const longest = days?.isOfNewPages(touched) ? LONGEST_OF_NEW_PAGES : METHOD.max_window_days;
   const [first, last] = [addDays(releaseDate, -longest), addDays(releaseDate, longest)];
+  const yearBefore = [first, last].map((day) => addDays(day, -YEAR_OF_WEEKS)) as [string, string];
   const now = readBack({
     releaseDate,
-    days: days?.touchedBy(pages, first, last) ?? [],
+    days: days?.touchedBy(touched, first, last) ?? [],
     dataThrough: property?.dataThrough ?? null,
     today: dayOfSite(site, new Date()),
     windowDays,
+    longest,
     untouched: {
-      otherPages: () => days?.besides(pages, first, last) ?? [],
+      otherPages: () => days?.besides(touched, first, last) ?? [],
+      searches: () => days?.bySearches(touched, first, last) ?? [],
       yearBefore: () =>
-        (days?.touchedBy(pages, addDays(first, -YEAR_OF_WEEKS), addDays(last, -YEAR_OF_WEEKS)) ?? []).map(
-          (day) => ({
-            ...day,
-            date: addDays(day.date, YEAR_OF_WEEKS),
-          }),
-        ),
+        (days?.touchedBy(touched, ...yearBefore) ?? []).map((day) => ({
+          ...day,
+          date: addDays(day.date, YEAR_OF_WEEKS),
+        })),
     },
   });
   if (!sharesItsWeeks(judged, release, now)) return now;
-  return { ...now, method: { ...METHOD, summary: `${METHOD.summary} ${ANOTHER_RELEASE}` } };
+  return { ...now, method: { ...now.method!, summary: `${METHOD.summary} ${ANOTHER_RELEASE}` } };
 }
 
 /** The card of a release: as it was signed off, or as things stand now. */

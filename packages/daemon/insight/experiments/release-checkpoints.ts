@@ -52,9 +52,10 @@ function knownDays(
   { touchedBy }: SiteDays,
   release: ReleaseRow,
 ): PropertyDay[] {
-  const { before, after } = periodsAround(release.release_date, CHECKPOINTS.at(-1)!);
+  const releaseDate = release.release_date;
+  const { before, after } = periodsAround(releaseDate, CHECKPOINTS.at(-1)!);
   const whole = comparableDays(gsc, property, release);
-  const days = touchedBy(releasePages(release), before.startDate, after.endDate);
+  const days = touchedBy({ pages: releasePages(release), releaseDate }, before.startDate, after.endDate);
   return days.filter(({ date }) => whole.has(date));
 }
 

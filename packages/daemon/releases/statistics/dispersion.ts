@@ -1,5 +1,6 @@
 import { sum, sumOf } from '#shared/sum.ts';
 import { weekdayIndex } from '#shared/timeline/day-numbers.ts';
+import { stretchesOf } from './stretches-of.ts';
 
 export interface DayCount {
   date: string;
@@ -15,17 +16,21 @@ export interface Dispersion {
   freedom: number;
 }
 
+/** A page that people find only after two months has few days and many in one period, but not in one month. */
+const MONTH = 28;
+
 /**
- * How much the days of two periods scatter, beyond what the weekdays and the periods themselves explain. The periods may
+ * How much the days of two periods scatter, beyond what the weekdays and the months of each period explain. The periods may
  * differ in length.
  */
 export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): Dispersion {
-  const days = [before, after].flatMap((period) => {
+  const months = [before, after].flatMap((period) => stretchesOf(period, MONTH));
+  const days = months.flatMap((period) => {
     const mean = sumOf(period, ({ count }) => count) / period.length;
     return period.map(({ date, count }) => ({ weekday: weekdayIndex(date), count, mean }));
   });
   const weekdays = Map.groupBy(days, ({ weekday }) => weekday);
-  const freedom = days.length - weekdays.size - 1;
+  const freedom = days.length - weekdays.size - months.length + 1;
   if (freedom < 1) return { factor: 1, cautiousFactor: 1, freedom: 1 };
   const squares = [...weekdays.values()].flatMap((alike) => {
     const share = sumOf(alike, ({ count }) => count) / sumOf(alike, ({ mean }) => mean);

@@ -16,7 +16,7 @@ const FINAL_DAYS = `
   log.source_id = :sourceId AND log.date BETWEEN :startDate AND :endDate AND log.search_type = 'web'
   AND log.filter_scope = :filterScope AND log.final_at_fetch = 1`;
 
-const PAGES_BELOW = `
+export const PAGES_BELOW = `
   SELECT DISTINCT page_id FROM json_each(:ranges) CROSS JOIN gsc_pages
   WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`;
 
@@ -81,8 +81,8 @@ export function getFirstShownDay(
 }
 
 /**
- * The same days for some pages together, worldwide: those at the given addresses, and all below them. Without the days
- * whose pages Google has yet to list.
+ * The same days for some pages together, worldwide: those at the given addresses and all below them, and some without what
+ * is below. Leaves out the days whose pages Google has yet to list.
  */
 export function getPagesDays(
   store: GscStore,
@@ -90,8 +90,9 @@ export function getPagesDays(
   addresses: readonly string[],
   startDate: string,
   endDate: string,
+  alone: readonly string[] = [],
 ): PropertyDay[] {
-  const ranges = rangesBelow(addresses);
+  const ranges = rangesBelow(addresses, alone);
   const { count } = get<{ count: number }>(
     store.db,
     `SELECT count(*) AS count FROM (${PAGES_BELOW} LIMIT ${MANY_PAGES})`,
@@ -158,14 +159,14 @@ export function getClickedDays(
      SELECT place, date, sum(clicks) AS clicks FROM gsc_daily_page CROSS JOIN touched USING (page_id)
      WHERE site_uid = :siteUid AND source_id = :sourceId AND date <= :endDate AND clicks > 0
      GROUP BY place, date ORDER BY date`,
-    { siteUid, sourceId, endDate, groups: `[${groups.map(rangesBelow).join()}]` },
+    { siteUid, sourceId, endDate, groups: `[${groups.map((addresses) => rangesBelow(addresses)).join()}]` },
   );
   const byPlace = Map.groupBy(days, ({ place }) => place);
   return groups.map((_, place) => byPlace.get(place) ?? []);
 }
 
-/** Where some addresses and what is below them stand among all addresses in their order. */
-function rangesBelow(addresses: readonly string[]): string {
+/** Where some addresses and what is below them, and some others alone, stand among all addresses in their order. */
+export function rangesBelow(addresses: readonly string[], alone: readonly string[] = []): string {
   const ranges = addresses.flatMap((address) => {
     const below = address.endsWith('/') ? ['?', '#'] : ['/', '?', '#'];
     return [
@@ -173,7 +174,7 @@ function rangesBelow(addresses: readonly string[]): string {
       ...below.map((next) => ({ first: address + next, last: `${address}${next}\u{10ffff}` })),
     ];
   });
-  return JSON.stringify(ranges);
+  return JSON.stringify([...ranges, ...alone.map((address) => ({ first: address, last: address }))]);
 }
 
 /**

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
 import { siteExperiments } from '#daemon/insight/experiments/site-experiments.ts';
+import { judgedSite } from '#daemon/releases/judged-site.ts';
+import { verdictCard } from '#daemon/releases/verdict-card.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { openWorkspace } from '../support/open-workspace.ts';
 import { addressOf, collectedSite } from './collected-site.ts';
@@ -97,4 +102,57 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
   const period = { first: '2025-01-01', last: '2026-04-10', ...home };
   const siteUid = collectedSite(stores, { ...PLUMBER, ...more }, period);
   expect(releaseJudge(stores, siteUid)({ date: DATE, pages: [page] }, 28)).toBe(verdict);
+});
+
+const gained = { from: DATE, pages: [OLD], times: 2 };
+const gone = { from: '2026-05-20', pages: [OLD], times: 0, shown: 0 };
+
+test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
+  [
+    'got a new address is judged by both, whichever was logged',
+    { shared: moving([OLD, NEW], '2026-03-06') },
+    NEW,
+    [OLD, NEW],
+    [174, 170, 'inconclusive'],
+  ],
+  [
+    'was led to a busy one months later keeps its verdict',
+    { pages: { '/': 0.6, '/about/': 0.1, [OLD]: 0.3 }, changes: [gained, gone] },
+    '/',
+    [OLD],
+    [165, 284, 'worked'],
+  ],
+  [
+    'took another one in months later keeps its verdict',
+    {
+      pages: { '/': 0.5, [NEW]: 0.2, [OLD]: 0.3 },
+      changes: [{ ...gained, pages: [NEW] }, gone],
+    },
+    NEW,
+    [NEW],
+    [71, 215, 'worked'],
+  ],
+])('a page that %s', async (_what, more, finalPath, logged, expected) => {
+  const stores = await openWorkspace();
+  const site = { ...PLUMBER, ...more };
+  const siteUid = collectedSite(stores, site, { first: '2025-01-01', last: '2026-06-30' });
+  addSiteFetch(stores.workspace, {
+    siteUid,
+    target: 'url',
+    url: addressOf(site) + OLD,
+    finalUrl: addressOf(site) + finalPath,
+    httpStatus: 200,
+    fetchedAt: '2026-06-30T00:00:00Z',
+  });
+  const judged = judgedSite(stores, getSite(stores.workspace, siteUid)!);
+  for (const page of logged) {
+    const release = createRelease(stores.workspace, {
+      siteUid,
+      releaseDate: DATE,
+      label: 'Hot water',
+      affectedPrefixes: [page],
+    });
+    const { preClicks, postClicks, verdict } = verdictCard(judged, release)!;
+    expect([preClicks, postClicks, verdict]).toEqual(expected);
+  }
 });

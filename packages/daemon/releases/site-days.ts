@@ -7,6 +7,7 @@ import {
   wereClicked,
 } from '#engine/storage/warehouse/property-days.ts';
 import { getSearchesOfPages, type SearchDay } from '#engine/storage/warehouse/searches-of-pages.ts';
+import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
@@ -16,6 +17,7 @@ import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay, SearchesOnDay } from './change-without-release.ts';
+import { movedPages, otherAddressesOf } from './moved-pages.ts';
 import { releaseAddresses } from './release-addresses.ts';
 
 /** Of which pages a release was, and when. None named for one of the whole site. */
@@ -46,7 +48,7 @@ export function siteDays(
   site: SiteRow,
   property: SearchProperty,
 ): SiteDays {
-  const { gsc } = stores;
+  const { gsc, workspace } = stores;
   const { own, others } = propertyOrigins(stores, site);
   const firstShown = getFirstShownDay(gsc, property, others.length > 0 ? own : undefined) ?? '';
   const isShown = ({ date }: PropertyDay) => date >= firstShown;
@@ -68,7 +70,13 @@ export function siteDays(
     monthsBetween(startDate, endDate)
       .flatMap(monthsOf(JSON.stringify([below, alone])))
       .filter((day) => day.date >= startDate && day.date <= endDate && isShown(day));
-  const addressesOf = ({ pages }: Touched): [string[], string[]] => [releaseAddresses(site, pages), []];
+  const clicksAt = (page: string, startDate: string, endDate: string) =>
+    sumOf(daysAt([], shownAddresses(gsc, [page])[0]!, startDate, endDate), ({ clicks }) => clicks);
+  const moved = movedPages(workspace, site);
+  const addressesOf = ({ pages, releaseDate }: Touched): [string[], string[]] => [
+    releaseAddresses(site, pages),
+    shownAddresses(gsc, otherAddressesOf(moved, pages, releaseDate, clicksAt)).flat(),
+  ];
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
     monthsBetween(startDate, endDate).some(isSharedIn);
   const touchedBy: SiteDays['touchedBy'] = (release, startDate, endDate) => {

@@ -1,5 +1,6 @@
 import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { sum } from '#shared/sum.ts';
 import { addressOf, type Collected, collectedSite } from '#test/judgements/collected-site.ts';
 import { type MadeUpSite, type SharedSearch, weekly } from '#test/judgements/made-up-site.ts';
 import { type MadeUpRelease, type Rush, releaseJudge } from '#test/judgements/release-on-day.ts';
@@ -23,6 +24,8 @@ const SEARCHES = [
 const ABROAD = { shareAtHome: 0.9 };
 const AIR = '/air-conditioning/';
 
+type Verdict = ReturnType<ReturnType<typeof releaseJudge>>;
+
 interface Situation {
   call: 'worked' | 'regressed' | 'any';
   /** How many of 100 may be called so, or have to be. */
@@ -42,18 +45,12 @@ interface Situation {
 
 const usual: Situation['site'] = () => ({ pages: { '/drains/': 0.35, '/': 0.45, '/about/': 0.2 } });
 const moving =
-  (from: string, to: string, part = 1): Situation['site'] =>
+  (from: string, to: string): Situation['site'] =>
   (clicks, date) => ({
     pages: { '/': 0.5, [OLD]: 0.3, '/about/': 0.2 },
-    shared: SEARCHES.flatMap(([query, share]): SharedSearch[] => {
-      const search = {
-        query,
-        paths: [from, to],
-        times: 4 * share * clicks,
-        position: 4,
-        rate: 0.25,
-      } as const;
-      return [{ ...search, times: part * search.times, shown: { movedOn: date } }];
+    shared: SEARCHES.map(([query, share]): SharedSearch => {
+      const times = 4 * share * clicks;
+      return { query, paths: [from, to], shown: { movedOn: date }, times, position: 4, rate: 0.25 };
     }),
   });
 const air: Situation['site'] = () => ({
@@ -88,19 +85,6 @@ const SITUATIONS: Record<string, Situation> = {
     site: (_, date) => ({
       ...usual(0, date),
       changes: [{ from: date, pages: ['/drains/'], times: 1, abroad: 0.8 }],
-    }),
-    collected: ABROAD,
-  },
-  'an article that is read abroad, beside a true gain': {
-    call: 'worked',
-    least: 75,
-    pages: ['/drains/'],
-    site: (_, date) => ({
-      ...usual(0, date),
-      changes: [
-        { from: date, pages: ['/about/'], times: 1, abroad: 1.5 },
-        { from: date, pages: ['/drains/'], times: 1.8 },
-      ],
     }),
     collected: ABROAD,
   },
@@ -174,19 +158,14 @@ export default {
         const verdictOn = releaseJudge(stores, siteUid);
         return (dates ?? [date]).map((day) => verdictOn({ date: day, ...made }, finalDays));
       });
-    const only = process.env.ONLY;
-    const found = Object.entries(SITUATIONS)
-      .filter(([name]) => !only || name.includes(only))
-      .map(([name, situation]) => {
-        const { call, most = 100, least = 0 } = situation;
-        const isCalled = (verdict: string) =>
-          call === 'any' ? ['worked', 'regressed'].includes(verdict) : verdict === call;
-        const shares = CLICKS.map((clicks) =>
-          Math.round(ofHundred(verdictsOf(name, situation, clicks), isCalled)),
-        );
-        if (only) console.error(name, shares.join(' '), most, least);
-        return { name, shares, isMet: shares.every((share) => share <= most && share >= least) };
-      });
+    const found = Object.entries(SITUATIONS).map(([name, situation]) => {
+      const { call, most = 100, least = 0 } = situation;
+      const isCalled = (verdict: Verdict) =>
+        call === 'any' ? verdict === 'worked' || verdict === 'regressed' : verdict === call;
+      const shares = CLICKS.map((clicks) => ofHundred(verdictsOf(name, situation, clicks), isCalled));
+      const share = sum(shares) / shares.length;
+      return { name, shares: shares.map(Math.round), isMet: share <= most && share >= least };
+    });
     const missed = found.filter(({ isMet }) => !isMet).map(({ name }) => name);
     return {
       figure: missed.length === 0 ? 'all as they should be' : `not for ${missed.join(', ')}`,

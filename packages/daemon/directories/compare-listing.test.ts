@@ -70,6 +70,14 @@ const marked = (name: string, fields: Record<string, string>) =>
   `<li itemscope><b itemprop="name">${name}</b><p itemprop="address" itemscope>${Object.entries(fields)
     .map(([field, text]) => `<i itemprop="${field}">${text}</i>`)
     .join(' ')}</p></li>`;
+
+test('data whose things hold each other holds nobody up', async () => {
+  const nested = `${'{"name":"a","telephone":'.repeat(500)}1${'}'.repeat(500)}`;
+  const html = `<script type="application/ld+json">[${Array(20).fill(nested).join()}]</script>`;
+  const compare = () => compareListing(html + data({ telephone: ['03 5550 7777'] }), ADDRESS, BUSINESS);
+  expect(await processorTime(() => expect(compare().matches).toBe(false))).toBeLessThan(1000);
+});
+
 test.each<[what: string, html: string, matches: boolean | null]>([
   ['phone and address are right', `<h1>${NAME}</h1><p>(03) 5550 0142, 12 High St</p>`, true],
   ['the number is behind a button', `<h1>${NAME}</h1><a href="tel:+61355500142">Call</a>${OTHERS}`, true],

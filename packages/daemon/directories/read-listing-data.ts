@@ -65,7 +65,11 @@ function thingsIn(json: string): DataOfThing[] {
         const { name, telephone, address } = value;
         things.push({
           name,
-          telephone: telephone ? JSON.stringify(telephone) : '',
+          // No objects: each can hold another business, whose text would hold all that follow.
+          telephone: [telephone]
+            .flat()
+            .filter((each) => typeof each !== 'object')
+            .join('\n'),
           address: addressIn(address),
         });
       }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readHead } from '../sources/web/read-head.ts';
 import { readLivePage } from './read-live-page.ts';
 
 const withData = (data: string) =>
@@ -8,6 +9,12 @@ test('structured data is read however deep it goes', () => {
   const deep = `${'['.repeat(100_000)}{"@type": ["Menu", "Thing"]}${']'.repeat(100_000)}`;
   expect(withData(deep)).toMatchObject({ jsonLdTypes: ['Menu', 'Thing'], isDataSound: true });
   expect(withData('{"@type": "Menu"')).toMatchObject({ jsonLdTypes: [], isDataSound: false });
+});
+
+test('an endless address that all others are relative to counts for nothing', () => {
+  const html = `<base href="/${'a'.repeat(100_000)}/"><link rel="icon" href="b"><img src="b">`;
+  expect(readLivePage(html, 'https://a.example/').assets).toMatchObject([{ url: 'https://a.example/b' }]);
+  expect(readHead(html, 'https://a.example/').icons).toEqual(['https://a.example/b']);
 });
 
 const LINKS = '<ul><li><a href="/about/">About</a></li><li><a href="#prices">Prices</a></li></ul>';

@@ -1,5 +1,6 @@
 import { parseJson } from '#shared/parse-json.ts';
 import { TagParser } from '../sources/web/flat-parser.ts';
+import { pageBase } from '../sources/web/page-base.ts';
 import { type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
 
 export interface Asset {
@@ -50,7 +51,7 @@ export function readLivePage(html: string, address: string): LivePage {
   };
   const parser = new TagParser(html, closed, {
     onopentag(tag, { id, class: classes, href, src, rel, type, role }) {
-      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag === 'base') base = pageBase(href, address) ?? base;
       if (tag === 'nav' || role === 'navigation') hasNav = true;
       if (MAY_BE_MENU.test(tag) && SAYS_MENU.test([tag, id, classes].join(' '))) menu ??= tag;
       if (tag === menu) depth += 1;

@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import { cutText } from '#shared/cut-text.ts';
 import { TagParser } from './flat-parser.ts';
+import { LONGEST_ADDRESS, pageBase } from './page-base.ts';
 import { type RobotsTag, robotsTag } from './read-head.ts';
 
 /** What a page says to its readers, and where it leads. */
@@ -23,7 +24,6 @@ export interface PageContent {
 /** A page that links to more than this is a trap or a list for machines. */
 const MOST_LINKS = 1_000;
 const LONGEST_LINE = 500;
-const LONGEST_ADDRESS = 2_048;
 
 /** Elements whose text is for programs, or only for readers without scripts. */
 const UNSEEN = new Set(['script', 'style', 'noscript', 'template', 'title', 'iframe', 'noframes']);
@@ -72,7 +72,7 @@ export function readContent(html: string, address: string): PageContent {
       if (tag === 'h1' && !isHeaded) line = h1;
       if (tag === 'img' && line === h1) heading(alt ?? '');
       if (tag === 'script' && RUNS.test(type ?? '')) hasScripts = true;
-      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag === 'base') base = pageBase(href, address) ?? base;
       if (tag === 'meta' && name?.trim().toLowerCase() === 'description') description ??= tidy(content);
       if (tag === 'meta') robots.push(...robotsTag(name, tidy(content) ?? ''));
       const relations = rel?.toLowerCase().split(/\s+/) ?? [];

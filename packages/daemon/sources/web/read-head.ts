@@ -1,4 +1,5 @@
 import { FlatParser } from './flat-parser.ts';
+import { pageBase } from './page-base.ts';
 
 /** What a page asks of Googlebot, or of all crawlers, which it calls "robots". */
 export interface RobotsTag {
@@ -24,7 +25,7 @@ export function readHead(html: string, address: string): PageHead {
   const parser = new FlatParser({
     onopentag(tag, { name, content, rel, href, type }) {
       if (tag === 'meta') robots.push(...robotsTag(name, content));
-      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag === 'base') base = pageBase(href, address) ?? base;
       if (tag !== 'link' || !rel || !href) return;
       const relations = rel.toLowerCase().split(/\s+/);
       if (relations.includes('canonical')) canonicals.push(href);

@@ -50,7 +50,7 @@ const MOST_ASSETS = 40;
 const MOST_NAMED = 3;
 /** Of a long path, its end tells which file it is. */
 const LONGEST_PATH = 60;
-/** A sitemap or a robots.txt has nothing else of what a page has. */
+/** What is for programs has nothing else of what a page has. */
 const CHECKS_OF_FILES: readonly string[] = ['httpStatusOk', 'finalUrl'] satisfies CanaryCheck[];
 /** Somebody waits for the answer, which has a minute to come. */
 const TIMEOUT_MS = 20_000;
@@ -92,7 +92,6 @@ export async function checkLivePage(
   // "/index.html" is the home page too, as it says itself.
   const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
-  const isFile = /\.(xml|txt)$/i.test(new URL(url).pathname);
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
     check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
@@ -125,7 +124,7 @@ export async function checkLivePage(
             canonical ?? 'No canonical address',
           ),
         ]),
-  ].filter(({ name }) => !isFile || CHECKS_OF_FILES.includes(name));
+  ].filter(({ name }) => !isForPrograms(url) || CHECKS_OF_FILES.includes(name));
   return {
     url,
     finalUrl: answer.url,
@@ -144,6 +143,11 @@ export async function checkLivePage(
     robotsAiBlocked: robots ?? [],
     checks,
   };
+}
+
+/** Whether an address is that of a sitemap, a robots.txt or the like, which nobody searches for. */
+export function isForPrograms(address: string): boolean {
+  return /\.(xml|txt)$/i.test(URL.parse(address)?.pathname ?? '');
 }
 
 function check(name: CanaryCheck, passed: boolean, detail: string): Check {

@@ -13,6 +13,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
 import { pageName } from '../sites/page-name.ts';
+import { isForPrograms } from './check-live-page.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 
 /** A little less than a week: the daily look never comes to the minute. */
@@ -32,7 +33,7 @@ export function saveIndexFindings(
     for (const { url, verdict, coverageState, googleCanonical } of results) {
       const state = indexStateOf({ verdict, coverageState });
       const id = open.get(url);
-      if (state === 'left_out') {
+      if (state === 'left_out' && !isForPrograms(url)) {
         upsertCrawlFinding(workspace, {
           ...{ id, siteUid, findingKind: 'url_inspection', pageUrl: url, severity: 'medium' },
           title: `Google has not indexed ${pathOnSite(site, url) === null ? url : pageName(url)}`,

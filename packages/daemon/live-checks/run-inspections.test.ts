@@ -149,14 +149,15 @@ test('pages that Google leaves out are in the Inbox until it takes them in, howe
     'acme.example',
     () => new Response('Hello', { headers: { 'content-type': 'text/html' } }),
   );
-  for (const path of ['/', '/old', '/print', '/menu']) {
+  // Google lists no sitemap.
+  for (const path of ['/', '/old', '/print', '/menu', '/sitemap.xml']) {
     await ask('canary.verify', { siteUid, url: address(path), scheduleUrlInspection72h: true });
   }
   await pass(4);
   expect(await entries()).toEqual([leftOut('the home page', 'URL is unknown to Google')]);
   const { inspections: booked } = await ask('urlInspection.list', { siteUid });
   expect(booked.flatMap(({ said }) => said.map(indexStateOf)).sort()).toEqual([
-    ...['indexed', 'left_out', 'replaced', 'replaced'],
+    ...['indexed', 'left_out', 'left_out', 'replaced', 'replaced'],
   ]);
 
   // Nothing is said of a page in between, and another is asked about by hand.

@@ -108,11 +108,15 @@ export function anonymousJob(
   };
 }
 
-/** Whether there is too much to read in a row. Its notes, beside a description, and its personal columns aren't read. */
+/**
+ * Whether there is too much to read in a row, or a missing quotation mark made the rows behind it part of a cell. Notes beside
+ * a description and personal columns aren't read, and can hold a picture.
+ */
 function hasLongCell({ notes: _notes, personal: _personal, ...read }: JobColumns, values: readonly string[]) {
-  return Object.values(read)
-    .flat()
-    .some((column) => (values[column] ?? '').length > LONGEST_CELL);
+  const columns = Object.values(read).flat();
+  return values.some(
+    (value, column) => value.length > LONGEST_CELL && (value.includes('\n') || columns.includes(column)),
+  );
 }
 
 /** Next to its number, the job's own street is recognised without "St" as well. */

@@ -95,6 +95,12 @@ test('a job with more to read than any has is left out, with the reason, and kee
   );
   expect(jobs).toMatchObject([{ summary: 'New tap' }]);
   expect([...leftOut]).toEqual([[expect.stringContaining('want of a quotation mark'), 2]]);
+  const inNotes = read(
+    'Date,Suburb,Description,Notes',
+    '1/2/2026,Perth,New tap,"Call first',
+    ...Array(500).fill('4/2/2026,Perth,New washer,'),
+  );
+  expect([...inNotes.leftOut.values()]).toEqual([1]);
 });
 
 test.each([

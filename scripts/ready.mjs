@@ -41,10 +41,12 @@ const QUIETLY = ['--no-audit', '--no-fund', '--loglevel=error'];
 const SIGN_OF_LIFE_MS = 1000;
 const DEAD_AFTER_MS = 15_000;
 
+const starter = process.ppid;
 const isNew = await installWhenLockChanged();
+// Ended while it installed, it opens nothing a minute later.
+if (process.ppid !== starter) process.exit(1);
 const [script, ...args] = process.argv.slice(2);
 const path = join(root, script);
-const starter = process.ppid;
 // npm finds it on its path, except when this very start has installed it.
 if (!isNew && realpathSync(process.execPath) === realpathSync(ownNode)) {
   stopWithStarter(() => process.kill(process.pid, 'SIGTERM'));

@@ -55,7 +55,7 @@ export function DeploymentStep({ order, disabled, pending, onConfirm }: Deployme
             {release
               ? 'A new date moves an eligible linked release and may extend its active freeze.'
               : 'This creates a release and starts a 14-day route freeze from that date.'}{' '}
-            The monthly report lists the release under this day. A release cannot be changed or removed later.
+            Once confirmed, the day cannot be changed, nor the release removed from the monthly report.
           </p>
           <div className={styles.line}>
             <TextField

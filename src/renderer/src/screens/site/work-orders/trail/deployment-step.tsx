@@ -55,7 +55,7 @@ export function DeploymentStep({ order, disabled, pending, onConfirm }: Deployme
             {release
               ? 'A new date moves an eligible linked release and may extend its active freeze.'
               : 'This creates a release and starts a 14-day route freeze from that date.'}{' '}
-            Once confirmed, the day cannot be changed, nor the release removed from the monthly report.
+            A release cannot be changed or removed later.
           </p>
           <div className={styles.line}>
             <TextField

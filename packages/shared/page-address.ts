@@ -34,6 +34,11 @@ export function withoutMarks(address: string): string {
   return address.replace(/#.*/s, '').replace(/\?.*/s, cleanSearch);
 }
 
+/** The link of a Business Profile on the map is marked, to be told apart. What stands there takes no place among the results. */
+export function isProfileLink(address: string): boolean {
+  return /[?&]utm_/i.test(address);
+}
+
 /** The path by which a page is found again. Null for one of another host, whose path may be a page of the site too. */
 export function pathOnSite(site: Site, address: string): string | null {
   const page = URL.parse(address);

@@ -119,6 +119,25 @@ test('a decline is followed to its pages and searches, and to the days before th
   ]);
 });
 
+test('a page that is followed by its path alone is told its own searches, and with all its addresses those of all', async () => {
+  const { layout, gsc, workspace } = await openWorkspace();
+  const siteUid = searchedSite({ gsc, workspace }, 'north', {
+    ...{ last: LAST, count: 56 },
+    day(date) {
+      const clicks = date <= '2026-11-06' ? 8 : 2;
+      const pages = { '/gas': clicks, '/gas?utm_source=gbp': clicks };
+      const row = { query: 'gas', clicks, impressions: 100, position: 4 };
+      return { clicks: 2 * clicks, pages, pairs: Object.keys(pages).map((path) => ({ ...row, path })) };
+    },
+  });
+  const lostBy = (exactPaths?: string[]) => {
+    const request = { siteUid, now: new Date('2026-12-07T00:00:00Z'), ...(exactPaths && { exactPaths }) };
+    const { pages } = investigation({ dataDir: layout.root, gsc, workspace }, request);
+    return pages.map(({ clicksChange, queries }) => [clicksChange, queries[0]!.clicksChange]);
+  };
+  expect([lostBy(['/gas']), lostBy()]).toEqual([[[-168, -168]], [[-336, -336]]]);
+});
+
 test('a loss that can be chance is followed to a page that is known to be gone', async () => {
   const { layout, gsc, workspace } = await openWorkspace();
   const pages = (date: string) => ({ '/': 10, '/prices': date < '2026-11-07' && date.endsWith('5') ? 1 : 0 });
@@ -186,7 +205,9 @@ test.each([
       const pair = (path: string, clicks: number) => ({
         ...{ query: 'physio near me', path, clicks, impressions: 100, position: 4 },
       });
-      const pairs = [pair('/', home), ...clinics.map((path) => pair(path, 5))];
+      // On the map, the business has a link of its own.
+      const pairs = ['/', '/contact?utm_source=gbp'].map((path) => pair(path, home));
+      pairs.push(...clinics.map((path) => pair(path, 5)));
       return { clicks: home + 5 * clinics.length, pages: { '/': home }, pairs };
     },
   });

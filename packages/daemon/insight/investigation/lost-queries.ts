@@ -6,7 +6,7 @@ import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
-import { pageKey, withoutMarks } from '#shared/page-address.ts';
+import { isProfileLink, pageKey, withoutMarks } from '#shared/page-address.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
@@ -32,7 +32,9 @@ export function lostQueries(
     currentStartDate: periods.current.startDate,
     endDate: periods.current.endDate,
   };
-  const key = `lost queries ${JSON.stringify([siteUid, pages.map(([first]) => first), windows])}`;
+  // A page can have thousands of addresses. Who follows it by one alone gives fewer.
+  const named = pages.map((addresses) => [addresses[0], addresses.length]);
+  const key = `lost queries ${JSON.stringify([siteUid, named, windows])}`;
   const losses = keptUntilChanged(gsc, key, () =>
     Map.groupBy(getPageQueryLosses(gsc, siteUid, pages, windows), ({ page_url }) => page_url),
   );
@@ -65,7 +67,9 @@ export function pairedQueries(
   const isOwn = ownPages(stores, site);
   const areBranches = branchPages(workspace, site);
   const competingWith = (loss: PageQueryLoss): PairedQuery['competing'] => {
-    const found = (shown.get(loss.query_id) ?? []).filter(({ page_url }) => isOwn(page_url));
+    const found = (shown.get(loss.query_id) ?? []).filter(
+      ({ page_url }) => isOwn(page_url) && !isProfileLink(page_url),
+    );
     const byPage = Map.groupBy(found, ({ page_url }) => pageKey(page_url));
     byPage.delete(pageKey(loss.page_url));
     const others = [...byPage.values()]

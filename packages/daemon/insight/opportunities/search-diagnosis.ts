@@ -12,7 +12,7 @@ import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/fl
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { pageKey, withoutMarks } from '#shared/page-address.ts';
+import { isProfileLink, pageKey, withoutMarks } from '#shared/page-address.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sumOf } from '#shared/sum.ts';
@@ -140,7 +140,9 @@ function readPairs(
     const pageOf = remembered((id: number) => pageKey(urlOf(id)));
     const isOwnAddress = ownPages(stores, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
-    const isDead = remembered((id: number) => dead.has(withoutMarks(urlOf(id))));
+    const nameOf = remembered((id: number) => withoutMarks(urlOf(id)));
+    const isDead = (id: number) => dead.has(nameOf(id));
+    const isResult = ({ page_id }: WindowPair) => !isProfileLink(urlOf(page_id));
     /** A page that moved is shown no more, and competes with nothing. */
     const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);
     const rates = new ClickRates();
@@ -152,7 +154,7 @@ function readPairs(
       const pages = pagesOf(living, pageOf);
       const main = mostShown(pages);
       if (!main) continue;
-      const results = living.filter(({ page_id }) => !isProfileLink(urlOf(page_id)));
+      const results = living.filter(isResult);
       const first = mostShown(pagesOf(results.filter(isStillShown), pageOf).filter(isAtTop));
       const own = new Map(pagesOf(results, pageOf).map((page) => [pageOf(page.page_id), page]));
       // One that stands among the first by that link alone goes by its place among the results.
@@ -170,7 +172,7 @@ function readPairs(
       if (isAtTop(main) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
       if (!isSoughtOut(main)) for (const page of pages) rates.add(page);
-      const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
+      const split = splitOf(pairs.filter(isResult).filter(isStillShown), nameOf, pageOf);
       if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
     }
     const minImpressions = leastImpressions(reachable, days);
@@ -181,7 +183,7 @@ function readPairs(
     const texts = textsOf(gsc, 'query', queryIds);
     // Searches can have shown a page at different addresses. It goes by the one that was shown most.
     const rising = listed.toSorted((a, b) => a.impressions - b.impressions);
-    const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), withoutMarks(urlOf(page_id))]));
+    const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), nameOf(page_id)]));
     return {
       listed: listed.map(({ above, ...pair }) => ({
         ...pair,
@@ -198,11 +200,6 @@ function readPairs(
       })),
     };
   });
-}
-
-/** The link of a Business Profile on the map is marked, to be told apart. What stands there takes no place among the results. */
-function isProfileLink(address: string): boolean {
-  return /[?&]utm_/i.test(address);
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

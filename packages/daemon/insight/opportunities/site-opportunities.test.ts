@@ -225,7 +225,9 @@ test.each([{}, { shareAtHome: 0.7 }])(
       shared: [
         { query: "o'fenwick & co. hair-craft", paths: ['/', '/contact/'], shown: 'in turn', ...often },
         { query: 'perm', paths: ['/perms/', '/guides/perms/'], shown: 'together', joins: 0.45, ...often },
-        { query: 'colour', paths: ['/colour/', '/guides/colour/'], shown: 'in turn', ...often },
+        { query: 'colour', paths: ['/colour/?srsltid=AfmB', '/guides/colour/'], shown: 'in turn', ...often },
+        // One of them is the business's link on the map.
+        { query: 'updo', paths: ['/?utm_source=gbp', '/updo/'], shown: 'in turn', ...often },
       ],
     };
     const days = { first: '2026-11-07', last: LAST, daysWithoutPages: 6, ...counted };
@@ -233,6 +235,8 @@ test.each([{}, { shareAtHome: 0.7 }])(
     const siteUid = collectedSite(service.context.stores, site, { ...days, site: named });
     const { cannibalisation } = await call('site.opportunities', { siteUid });
     expect(cannibalisation.map(({ query }) => query)).toEqual(['colour']);
+    const { primary, competing } = cannibalisation[0]!;
+    expect([primary, ...competing].map(({ url }) => new URL(url).search)).toEqual(['', '']);
   },
 );
 

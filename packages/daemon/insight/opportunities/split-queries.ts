@@ -27,7 +27,7 @@ export type FoundSplit = Omit<NamelessSplit, 'severity'> & {
 /** What Google shows of a query, if that are several pages of the site. */
 export function splitOf(
   found: readonly WindowPair[],
-  urlOf: (pageId: number) => string,
+  nameOf: (pageId: number) => string,
   pageOf: (pageId: number) => string,
 ): Omit<FoundSplit, 'appearances'> | null {
   const [first] = found;
@@ -38,7 +38,7 @@ export function splitOf(
     .filter(({ impressions }) => share(impressions) >= MIN_PAGE_PERCENT)
     .map(
       (row): CannibalisationUrl => ({
-        url: urlOf(row.page_id),
+        url: nameOf(row.page_id),
         clicks: row.clicks,
         impressions: row.impressions,
         position: Math.round(10 * row.position) / 10,

@@ -13,6 +13,7 @@ test('a page is found at all addresses at which Google has shown it, and without
       'https://acme.example/drains?srsltid=AfmB&utm_medium=x',
       'https://acme.example/drains/?GCLID=1',
       'https://acme.example/drains#prices',
+      'https://acme.example//drains/',
     ],
     secondOfList: ['https://acme.example/drains?p=2', 'https://acme.example/drains/?srsltid=AfmB&p=2'],
     below: ['https://acme.example/drains/hot-water'],

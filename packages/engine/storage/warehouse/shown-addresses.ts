@@ -18,7 +18,7 @@ export function shownAddresses(store: GscStore, pages: readonly string[]): reado
       store.db,
       `SELECT page_url FROM json_each(:ranges) CROSS JOIN gsc_pages
        WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`,
-      { ranges: JSON.stringify(rangesAround(unread.map(([, page]) => page))) },
+      { ranges: JSON.stringify(rangesAround(unread.flat())) },
     );
     const byKey = Map.groupBy(found, ({ page_url }) => pageKey(page_url));
     for (const [key] of unread)
@@ -30,10 +30,14 @@ export function shownAddresses(store: GscStore, pages: readonly string[]): reado
   return pages.map((page) => known.get(pageKey(page))!);
 }
 
-/** Where addresses of the same path stand among all in their order, whatever follows it: each range once for all pages. */
+/**
+ * Where addresses of the same path stand among all in their order, whatever follows it: each range once for all pages. Links
+ * that a site puts together often have two slashes after its domain.
+ */
 function rangesAround(pages: readonly string[]): { first: string; last: string }[] {
-  const paths = new Set(pages.map((page) => page.replace(/^https?:\/\/(www\.)?|\/*([?#].*)?$/gis, '')));
-  return [...paths].flatMap((path) =>
+  const paths = pages.map((page) => page.replace(/^https?:\/\/(www\.)?|\/*([?#].*)?$/gis, ''));
+  const doubled = paths.map((path) => path.replace(/\/+/, '//'));
+  return [...new Set([...paths, ...doubled])].flatMap((path) =>
     ['https://', 'https://www.', 'http://', 'http://www.'].flatMap((origin) =>
       [origin + path, `${origin}${path}/`].flatMap((address) => [
         { first: address, last: address },

@@ -18,6 +18,8 @@ export const searchMovementSchema = z.strictObject({
   current: searchMetricsSchema,
 });
 export type SearchMovement = z.infer<typeof searchMovementSchema>;
+/** The figures of two periods. */
+export type Compared = Pick<SearchMovement, 'previous' | 'current'>;
 
 export const comparisonCoverageSchema = z.strictObject({
   /** "unfiltered", or "country:" and a lower-case country code. */

@@ -1,12 +1,10 @@
-import type { SearchMetrics } from '#shared/search/search-changes.ts';
+import type { Compared, SearchMetrics } from '#shared/search/search-changes.ts';
 import { sumOf } from '#shared/sum.ts';
 import { isByChance } from '../usual-change.ts';
 
-type Change = Record<'previous' | 'current', SearchMetrics>;
-
 /** Clicks before and now, with some of the searches that brought them. */
-export interface SearchedClicks extends Change {
-  searches: readonly Change[];
+export interface SearchedClicks<Search extends Compared = Compared> extends Compared {
+  searches: readonly Search[];
   /** Of how many periods the figures before are the mean. */
   times: number;
 }
@@ -31,7 +29,7 @@ export function demandOrChoice(compared: SearchedClicks): 'demand' | 'choice' | 
 }
 
 /** Those that brought clicks before. The ones that aren't known one by one are taken for another. */
-function clickedSearches(compared: SearchedClicks): Change[] {
+function clickedSearches(compared: SearchedClicks): Compared[] {
   const unlisted = {
     previous: figuresBeside(compared, 'previous'),
     current: figuresBeside(compared, 'current'),
@@ -40,7 +38,7 @@ function clickedSearches(compared: SearchedClicks): Change[] {
 }
 
 /** What is left beside the searches. Both can come from Google on different days, and differ a little. */
-function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Change): SearchMetrics {
+function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Compared): SearchMetrics {
   const { clicks, impressions } = whole[period];
   const left = Math.max(0, clicks - sumOf(searches, (search) => search[period].clicks));
   return {
@@ -54,17 +52,17 @@ function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Cha
  * How many times as much something is of the searches together. Each counts by the clicks that it brought, since most
  * impressions can be made by programs that read results.
  */
-function typicalChange(searches: readonly Change[], changeOf: (search: Change) => number): number {
+function typicalChange(searches: readonly Compared[], changeOf: (search: Compared) => number): number {
   const change = sumOf(searches, (search) => search.previous.clicks * Math.log(changeOf(search)));
   return Math.exp(change / sumOf(searches, (search) => search.previous.clicks));
 }
 
-function timesSearched({ previous, current }: Change): number {
+function timesSearched({ previous, current }: Compared): number {
   const shown = current.impressions / previous.impressions;
   return Math.max(1 / MOST_BY_PEOPLE, Math.min(MOST_BY_PEOPLE, shown));
 }
 
 /** Twice as far down, half as many choose a result. */
-function shareOfPlace({ previous, current }: Change): number {
+function shareOfPlace({ previous, current }: Compared): number {
   return previous.position && current.position ? Math.min(1, previous.position / current.position) : 1;
 }

@@ -1,11 +1,9 @@
-import type { SearchMovement } from '#shared/search/search-changes.ts';
+import type { Compared, SearchMovement } from '#shared/search/search-changes.ts';
 import { type Counts, isByChance, isUsual, type Season, timesBySeason } from '../usual-change.ts';
 
 /** What cost the clicks. */
 export type Cause =
   'not shown' | 'hardly shown' | 'chance' | 'first Christmas' | 'position' | 'choice' | 'demand' | 'unclear';
-
-export type Compared = Pick<SearchMovement, 'previous' | 'current'>;
 
 /** A site or a page in two periods, with what tells why it lost clicks. */
 interface Loss extends Compared {

@@ -1,13 +1,10 @@
 import type { SearchAutopsy } from '#shared/search/investigation.ts';
-import type { SearchMetrics } from '#shared/search/search-changes.ts';
-
-/** The figures of two whole periods, or none where a day is missing. */
-export type ComparedFigures = Record<'previous' | 'current', SearchMetrics> | null;
+import type { Compared, SearchMetrics } from '#shared/search/search-changes.ts';
 
 export type AutopsyFactor = SearchAutopsy['factors'][number];
 
-/** Splits a loss of clicks into fewer impressions and a lower click-through rate. */
-export function searchAutopsy(compared: ComparedFigures, isStale: boolean): Omit<SearchAutopsy, 'next'> {
+/** Splits a loss of clicks into fewer impressions and a lower click-through rate. Null stands for periods with a day missing. */
+export function searchAutopsy(compared: Compared | null, isStale: boolean): Omit<SearchAutopsy, 'next'> {
   const nothing = { factors: [], positionChange: null };
   if (compared === null) return { state: 'incomplete', ...nothing };
   if (isStale) return { state: 'stale', ...nothing };

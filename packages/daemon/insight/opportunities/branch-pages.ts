@@ -29,10 +29,11 @@ export function branchPages(
     // The home page and the list of branches name no place, and neither do suburbs that no list has.
     const places = pages.flatMap((page) => smallestIn(URL.parse(page)?.pathname ?? page) ?? []);
     const different = new Set(places).size;
-    const areApart = different === places.length || (toBecomeOne && different > 1);
+    if (different < places.length && !(toBecomeOne && different > 1)) return false;
     // Whatever a chain is searched for, a branch isn't to give way to its home page.
+    if (isChain) return places.length > 0;
     // "Physio" alone asks for what is near too. For "physio melbourne", one page could do in place of one for each suburb.
-    return areApart && (isChain ? places.length > 0 : places.length > 1 && !smallestIn(query));
+    return places.length > 1 && !smallestIn(query);
   };
 }
 

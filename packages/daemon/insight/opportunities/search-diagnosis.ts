@@ -172,15 +172,14 @@ function readPairs(
       if (isAtTop(main) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
       if (!isSoughtOut(main)) for (const page of pages) rates.add(page);
-      const split = splitOf(pairs.filter(isResult).filter(isStillShown), nameOf, pageOf);
-      if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
+      const appearances = sumOf(ofQuery, ({ impressions }) => impressions);
+      const split = splitOf(pairs.filter(isResult).filter(isStillShown), appearances, nameOf, pageOf);
+      if (split) found.push(split);
     }
     const minImpressions = leastImpressions(reachable, days);
     const listed = reachable.filter(({ impressions }) => impressions >= leastOf(minImpressions, days));
-    const foundIds = found.map(({ query_id }) => query_id);
-    const splits = worstSplits(found, queryImpressions(gsc, property, foundIds, startDate, endDate));
-    const queryIds = [...listed, ...splits].map(({ query_id }) => query_id);
-    const texts = textsOf(gsc, 'query', queryIds);
+    const foundIds = found.map(({ queryId }) => queryId);
+    const timesShown = queryImpressions(gsc, property, foundIds, startDate, endDate);
     // Searches can have shown a page at different addresses. It goes by the one that was shown most.
     const rising = listed.toSorted((a, b) => a.impressions - b.impressions);
     const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), nameOf(page_id)]));
@@ -188,16 +187,13 @@ function readPairs(
       listed: listed.map(({ above, ...pair }) => ({
         ...pair,
         page_above: above === null ? null : urlOf(above),
-        query_text: texts.get(pair.query_id)!,
+        query_text: queryOf(pair.query_id),
         page_url: addresses.get(pageOf(pair.page_id))!,
         segment: segments.get(pair.query_id) ?? 'general_service_guide',
       })),
       rates,
       minImpressions,
-      splits: splits.map(({ query_id, ...split }) => ({
-        ...split,
-        query: texts.get(query_id)!,
-      })),
+      splits: worstSplits(found, timesShown, queryOf),
     };
   });
 }

@@ -151,22 +151,18 @@ function topActions(
       freezeUntil: pair.freezeUntil,
     }),
   );
-  const told = new Set<string | null>();
-  const chosen = [
+  const byUrgency = [
     ...faults.slice(0, 2),
     ...wins.slice(0, 3),
     ...splits.slice(0, 2),
     ...wins,
     ...faults,
     ...splits,
-  ]
-    .sort((a, b) => Number(a.frozen) - Number(b.frozen))
-    .filter(({ about }) => {
-      const isNew = !told.has(about);
-      told.add(about);
-      return isNew;
-    });
-  return chosen
+  ].sort((a, b) => Number(a.frozen) - Number(b.frozen));
+  return [...Map.groupBy(byUrgency, ({ about }) => about).values()]
     .slice(0, MOST_ACTIONS)
-    .map(({ about: _about, ...action }, index) => ({ rank: index + 1, ...action }));
+    .map(([first], index) => {
+      const { about: _about, ...action } = first!;
+      return { rank: index + 1, ...action };
+    });
 }

@@ -15,21 +15,20 @@ const MOST_SPLITS = 500;
 
 export type SplitQuery = Omit<Cannibalisation, 'frozen' | 'freezeUntil' | 'observedThrough'>;
 
-/** One whose text is still to be looked up. */
-type NamelessSplit = Omit<SplitQuery, 'query'> & Pick<WindowPair, 'query_id'>;
-
 /** One of which nobody has looked yet how often its pages were shown below one another. */
-export type FoundSplit = Omit<NamelessSplit, 'severity'> & {
+export interface FoundSplit extends Omit<SplitQuery, 'query' | 'severity'> {
+  queryId: number;
   /** How often all pages were shown for it, counted one by one. */
   appearances: number;
-};
+}
 
 /** What Google shows of a query, if that are several pages of the site. */
 export function splitOf(
   found: readonly WindowPair[],
+  appearances: number,
   nameOf: (pageId: number) => string,
   pageOf: (pageId: number) => string,
-): Omit<FoundSplit, 'appearances'> | null {
+): FoundSplit | null {
   const [first] = found;
   const totalImpressions = sumOf(found, ({ impressions }) => impressions);
   if (!first || found.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
@@ -51,7 +50,8 @@ export function splitOf(
   if (nonPrimarySharePct < MIN_SPLIT_PERCENT) return null;
   return {
     id: `split-${first.query_id}`,
-    query_id: first.query_id,
+    queryId: first.query_id,
+    appearances,
     totalImpressions,
     nonPrimarySharePct,
     primary,
@@ -67,18 +67,22 @@ export function worstSplits(
   splits: readonly FoundSplit[],
   /** How often the site was shown for each query, however many of its pages at once. */
   timesShown: ReadonlyMap<number, number>,
-): NamelessSplit[] {
+  textOf: (queryId: number) => string,
+): SplitQuery[] {
   return splits
-    .map(({ appearances, ...split }) => {
-      const { totalImpressions, primary, query_id } = split;
-      const below = Math.max(0, appearances - (timesShown.get(query_id) ?? 0));
-      const instead = totalImpressions - primary.impressions - below;
-      return { split, instead, percent: (100 * instead) / (totalImpressions - below) };
+    .map((split) => {
+      const below = Math.max(0, split.appearances - (timesShown.get(split.queryId) ?? 0));
+      const instead = split.totalImpressions - split.primary.impressions - below;
+      return { split, instead, percent: (100 * instead) / (split.totalImpressions - below) };
     })
     .filter(({ instead, percent }) => instead > 0 && percent >= MIN_SPLIT_PERCENT)
     .sort((a, b) => b.instead - a.instead)
     .slice(0, MOST_SPLITS)
-    .map(({ split, percent }) => ({ ...split, severity: percent >= HIGH_SPLIT_PERCENT ? 'high' : 'medium' }));
+    .map(({ split: { queryId, appearances: _all, ...split }, percent }) => ({
+      ...split,
+      severity: percent >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
+      query: textOf(queryId),
+    }));
 }
 
 /** A split can be mended once none of its pages is frozen any more. */

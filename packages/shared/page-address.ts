@@ -62,6 +62,11 @@ export function typedAddress(typed: string): string {
   return text.length > LONGEST_ADDRESS ? '' : text.replaceAll('\\', '/').replace(AROUND, '');
 }
 
+/** The addresses of a page that is given by its exact path, or of one that no page of the site can have. */
+export function exactAddresses(site: Site, typed: string): string[] {
+  return pageAddresses(site, typedPath(site, typed) ?? typed);
+}
+
 /**
  * The page that somebody means who types one for a Work Order or a release: a path of the site, or the address of a page
  * elsewhere. Null for what can't be one page, such as two with a blank or a semicolon between them.

@@ -35,7 +35,7 @@ export function investigatedPages(
     const { key } = movement;
     const [queries, freeze] = [queriesOf[at]!, freezeOf(key)];
     const autopsy = searchAutopsy(movement, stale);
-    const own = causes?.get(key) ?? null;
+    const own = causes?.[at] ?? null;
     // Where Google dropped the whole site, the few times that it still shows a page say nothing else.
     const cause = siteCause === 'hardly shown' && hasReason(own) ? siteCause : own;
     const missing = missingPageAdvice(stores.workspace, site, key);

@@ -2,9 +2,8 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
-import { pageAddresses, typedPath } from '#shared/page-address.ts';
+import { exactAddresses } from '#shared/page-address.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import type { Investigation, InvestigationInput } from '#shared/search/investigation.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
@@ -51,13 +50,13 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
-  const exactAddresses = addressesOn(site);
+  const addressesOf = (page: string) => exactAddresses(site, page);
   const { movements, ...pageCoverage } = exactPaths
-    ? movedPages(gsc, property, exactPaths.map(exactAddresses), periods)
+    ? movedPages(gsc, property, exactPaths.map(addressesOf), periods)
     : losingPages(stores, site, property, periods, MOST_PAGES);
   const keys = movements.map(({ key }) => key);
   const addresses = shownAddresses(gsc, keys).map((shown, at) =>
-    exactPaths ? shown.filter((address) => exactAddresses(keys[at]!).includes(address)) : shown,
+    exactPaths ? shown.filter((address) => addressesOf(keys[at]!).includes(address)) : shown,
   );
   const rankings = queryRankings(gsc, property, periods, MOST_QUERIES);
   const { losses: queries, gains: _gains, ...queryCoverage } = rankings;
@@ -104,10 +103,6 @@ export function investigation(
     releases: touched,
     freeze,
   };
-}
-
-function addressesOn(site: SiteRow): (path: string) => string[] {
-  return (path) => pageAddresses(site, typedPath(site, path) ?? path);
 }
 
 function dailyClicks(gsc: GscStore, { property, periods }: ComparedProperty): Investigation['daily'] {

@@ -15,25 +15,26 @@ const LAST_SEEN_PLACE = 20;
 
 type Page = ComparedPage | null | undefined;
 
-/** What cost pages of a site their clicks, by their keys. `addresses` are all that each has, in the same order. */
+/** What cost each of some pages its clicks. `addresses` are all that each has, in the same order. */
 export function pageCauses(
   gsc: GscStore,
   property: SearchProperty,
-  pages: readonly SearchMovement[],
+  pages: readonly (SearchMovement | null)[],
   addresses: readonly (readonly string[])[],
   periods: TwoPeriods & { days: number },
-): Map<string, Cause | null> {
+): (Cause | null)[] {
   const { days, current } = periods;
   const weeks = comparePages(gsc, property, addresses, { days: 7, ...periodsEnding(current.endDate, 7) });
   const yearAgo = comparePages(gsc, property, addresses, { days, ...yearBefore(periods) });
-  const losing = pages.map(({ clicksChange }, at) => (clicksChange < 0 ? addresses[at]! : []));
+  const losing = pages.map((page, at) => (page && page.clicksChange < 0 ? addresses[at]! : []));
   const queries = lostQueries(gsc, property, losing, periods);
   const ofSite = searchSeason(gsc, property, periods);
-  const causes = pages.map((page, at) => {
+  return pages.map((page, at) => {
+    if (page === null) return null;
     const searches = queries[at]!.map(searchMovement);
     const season = pageSeason(yearAgo.pages[at], ofSite);
     const usualWeek = (7 / days) * page.previous.clicks * leftBySeason(page, season);
-    const cause = lossCause({
+    return lossCause({
       ...page,
       worst: searches[0],
       season,
@@ -41,9 +42,7 @@ export function pageCauses(
       isOut: isMissed(weeks.pages[at]) && (usualWeek >= TELLING_CLICKS || isHardlyShown(page, season)),
       demandOrChoice: () => demandOrChoice({ ...page, searches, times: 1 }),
     });
-    return [page.key, cause] as const;
   });
-  return new Map(causes);
 }
 
 /** Its own where its clicks of the year before show one, as of a page about Christmas, or else its site's. */

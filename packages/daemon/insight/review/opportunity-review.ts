@@ -1,7 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
-import { pageAddresses, pathOnSite, typedPath } from '#shared/page-address.ts';
+import { exactAddresses, pathOnSite } from '#shared/page-address.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
@@ -100,7 +100,7 @@ function reviewSite(
     ...pageHold(stores.workspace, site, page?.url ?? null, now),
   });
   const named = path === undefined ? null : unreadPage(site, path);
-  const pages = property && through && reviewedPages(stores, site, property, through, path);
+  const pages = property && through && reviewedPages(stores, site, property, through, named?.url);
   if (!pages) {
     const state = site.gsc_property?.trim() ? 'incomplete' : 'unlinked';
     return reviewed(named, { state, confidence: 'unknown' });
@@ -123,7 +123,7 @@ function withHold(review: Review): Review {
 }
 
 function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
-  const [url] = pageAddresses(site, typedPath(site, path) ?? path);
+  const [url] = exactAddresses(site, path);
   return url === undefined ? null : { url, week: null, longer: null, isGone: false, isUnusual: false };
 }
 

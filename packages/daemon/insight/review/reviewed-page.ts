@@ -2,7 +2,7 @@ import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
-import { pageAddresses, typedPath, withoutMarks } from '#shared/page-address.ts';
+import { withoutMarks } from '#shared/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { hasReason } from '../investigation/loss-cause.ts';
@@ -24,38 +24,30 @@ export interface ReviewedPage {
 /** So many losses are looked through in each comparison, since some pages are frozen or worked on already. */
 const MOST_LOSSES = 10;
 
-/** The pages that lost most clicks lately, or the one under a path. Null while too many days are missing. */
+/** The pages that lost most clicks lately, or the given one. Null while too many days are missing. */
 export function reviewedPages(
   stores: TaskStores,
   site: SiteRow,
   property: SearchProperty,
   through: string,
-  path: string | undefined,
+  url: string | undefined,
 ): ReviewedPage[] | null {
   const { gsc } = stores;
   const weeks = { days: 7, ...periodsEnding(through, 7) };
   const months = { days: 28, ...periodsEnding(through, 28) };
   const losses = (periods: typeof weeks) =>
     losingPages(stores, site, property, periods, MOST_LOSSES).movements.map(({ key }) => key);
-  const found =
-    path === undefined
-      ? [...new Set([...losses(weeks), ...losses(months)])]
-      : pageAddresses(site, typedPath(site, path) ?? path).slice(0, 1);
+  const found = url === undefined ? [...new Set([...losses(weeks), ...losses(months)])] : [url];
   const addresses = shownAddresses(gsc, found);
   const week = comparePages(gsc, property, addresses, weeks);
   // Without every row of both weeks there is nothing to tell of any page.
   if (!coversAll(week, weeks.days)) return null;
   const longer = comparePages(gsc, property, addresses, months);
-  const movements = longer.pages.flatMap((page) => pageMovement(page) ?? []);
-  const moved = shownAddresses(
-    gsc,
-    movements.map(({ key }) => key),
-  );
-  const causes = pageCauses(gsc, property, movements, moved, months);
+  const causes = pageCauses(gsc, property, longer.pages.map(pageMovement), addresses, months);
   const pages = found.map((address, at): ReviewedPage => {
     const [inWeek, inLonger] = [week.pages[at], longer.pages[at]];
     const windows = { week: reviewWindow(weeks, inWeek), longer: reviewWindow(months, inLonger) };
-    const isUnusual = hasReason(inLonger && causes.get(inLonger.key));
+    const isUnusual = hasReason(causes[at]);
     return {
       url: withoutMarks((inWeek ?? inLonger)?.key ?? address),
       ...windows,

@@ -133,12 +133,8 @@ function changedPages(
   const key = `changed pages ${JSON.stringify([property, periods, own])}`;
   return keptUntilChanged(stores.gsc, key, () => {
     const changes = getAddressChanges(stores.gsc, property, periods);
-    const pages = [
-      ...Map.groupBy(
-        changes.filter(({ address }) => own.includes(originOf(address))),
-        ({ address }) => pageKey(address),
-      ).values(),
-    ].map((same) => ({
+    const ownChanges = changes.filter(({ address }) => own.includes(originOf(address)));
+    const pages = [...Map.groupBy(ownChanges, ({ address }) => pageKey(address)).values()].map((same) => ({
       address: same[0]!.address,
       change: sumOf(same, ({ clicksChange }) => clicksChange),
     }));

@@ -20,12 +20,11 @@ export function shownAddresses(store: GscStore, pages: readonly string[]): reado
        WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`,
       { ranges: JSON.stringify(rangesAround(unread.flat())) },
     );
-    const byKey = Map.groupBy(found, ({ page_url }) => pageKey(page_url));
-    for (const [key] of unread)
-      known.set(
-        key,
-        (byKey.get(key) ?? []).map(({ page_url }) => page_url),
-      );
+    const byKey = Map.groupBy(
+      found.map(({ page_url }) => page_url),
+      (address) => pageKey(address),
+    );
+    for (const [key] of unread) known.set(key, byKey.get(key) ?? []);
   }
   return pages.map((page) => known.get(pageKey(page))!);
 }

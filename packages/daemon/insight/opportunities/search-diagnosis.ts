@@ -157,8 +157,7 @@ function readPairs(
       const results = living.filter(isResult);
       const first = mostShown(pagesOf(results.filter(isStillShown), pageOf).filter(isAtTop));
       const own = new Map(pagesOf(results, pageOf).map((page) => [pageOf(page.page_id), page]));
-      // One that stands among the first by that link alone goes by its place among the results.
-      const ranked = pages.map((page) => (isAtTop(page) ? (own.get(pageOf(page.page_id)) ?? page) : page));
+      const ranked = pages.map((page) => own.get(pageOf(page.page_id)) ?? page);
       for (const page of ranked.filter((page) => isReachable(page, days))) {
         // One that is shown less than half as often is above it only now and then, or for the people nearby.
         const isBelow =

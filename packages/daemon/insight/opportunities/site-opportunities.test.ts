@@ -270,6 +270,8 @@ test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
         pair('balayage', '/balayage', 40, 0, 7),
         pair('updo', '/?utm_source=gbp', 80, 16, 1),
         pair('updo', '/', 40, 0, 8),
+        pair('fringe', '/?utm_source=gbp', 40, 8, 1),
+        pair('fringe', '/', 40, 0, 8),
         // Shown to a few only, or until it moved.
         pair('perm', '/perms', 4, 1, 2),
         pair('perm', '/', 40, 0, 8),
@@ -283,11 +285,13 @@ test.each([[[]], [['Ballarat salon', 'Geelong salon']]])(
     expect(found.sort()).toEqual([
       'balayage /balayage',
       'colour /colour',
+      'fringe /',
       `hairdresser near me ${places[1]}`,
       'perm /',
       'updo /',
     ]);
-    expect(quickWins.find(({ query }) => query === 'updo')).toMatchObject({ position: 8 });
+    const onMap = quickWins.filter(({ query }) => ['fringe', 'updo'].includes(query));
+    expect(onMap.map(({ position }) => position)).toEqual([8, 8]);
   },
 );
 

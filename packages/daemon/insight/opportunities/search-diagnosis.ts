@@ -154,9 +154,9 @@ function readPairs(
       const pages = pagesOf(living, pageOf);
       const main = mostShown(pages);
       if (!main) continue;
-      const results = living.filter(isResult);
-      const first = mostShown(pagesOf(results.filter(isStillShown), pageOf).filter(isAtTop));
-      const own = new Map(pagesOf(results, pageOf).map((page) => [pageOf(page.page_id), page]));
+      const results = pagesOf(living.filter(isResult), pageOf);
+      const first = mostShown(results.filter(isStillShown).filter(isAtTop));
+      const own = new Map(results.map((page) => [pageOf(page.page_id), page]));
       const ranked = pages.map((page) => own.get(pageOf(page.page_id)) ?? page);
       for (const page of ranked.filter((page) => isReachable(page, days))) {
         // One that is shown less than half as often is above it only now and then, or for the people nearby.
@@ -172,7 +172,8 @@ function readPairs(
       if (segments.get(queryId) === 'brand') continue;
       if (!isSoughtOut(main)) for (const page of pages) rates.add(page);
       const appearances = sumOf(ofQuery, ({ impressions }) => impressions);
-      const split = splitOf(pairs.filter(isResult).filter(isStillShown), appearances, nameOf, pageOf);
+      const shown = pagesOf(pairs.filter(isResult), pageOf).filter(isStillShown);
+      const split = splitOf(shown, appearances, nameOf);
       if (split) found.push(split);
     }
     const minImpressions = leastImpressions(reachable, days);

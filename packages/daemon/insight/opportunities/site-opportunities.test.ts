@@ -180,7 +180,8 @@ test('one page is to be chosen only where several are shown in turn, and what is
         .filter((_, at) => !isMoved || date < '2026-11-20' === (at === 0))
         .map((path) => pair(query, path, isMoved ? 40 : 20, 0, position));
   const searches = [
-    two('gas leak', ['/gas', '/leaks']),
+    // Google marks a shop's pages anew all the time.
+    (date: string) => two('gas leak', [`/gas?srsltid=${date}`, '/leaks'])(date),
     two('hot water', ['/hot-water', '/heaters']),
     two('blocked drain', ['/old', '/new'], { isMoved: true }),
     two('plumber near me', ['/plumber-fitzroy', '/plumber-carlton']),
@@ -205,7 +206,9 @@ test('one page is to be chosen only where several are shown in turn, and what is
   const named = { name: 'Salt Pot Plumbing' };
   const siteUid = searchedSite(service.context.stores, 'saltpot', days, named);
   const found = await call('site.opportunities', { siteUid });
-  expect(found.cannibalisation).toMatchObject([{ query: 'gas leak', severity: 'high' }]);
+  expect(found.cannibalisation).toMatchObject([
+    { query: 'gas leak', severity: 'high', totalImpressions: 28 * 40 },
+  ]);
   expect(found.quickWins[0]).toMatchObject({ query: 'blocked drain', page: expect.stringContaining('/new') });
   expect(found.quickWins.findLast(({ segment }) => segment !== 'brand')).toMatchObject({ query: 'far' });
   // Those who search for the business by its name say nothing of how often others choose the first place.

@@ -24,16 +24,15 @@ export interface FoundSplit extends Omit<SplitQuery, 'query' | 'severity'> {
 
 /** What Google shows of a query, if that are several pages of the site. */
 export function splitOf(
-  found: readonly WindowPair[],
+  pages: readonly WindowPair[],
   appearances: number,
   nameOf: (pageId: number) => string,
-  pageOf: (pageId: number) => string,
 ): FoundSplit | null {
-  const [first] = found;
-  const totalImpressions = sumOf(found, ({ impressions }) => impressions);
-  if (!first || found.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
+  const [first] = pages;
+  const totalImpressions = sumOf(pages, ({ impressions }) => impressions);
+  if (!first || pages.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
   const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
-  const [primary, ...competing] = pagesOf(found, pageOf)
+  const [primary, ...competing] = pages
     .filter(({ impressions }) => share(impressions) >= MIN_PAGE_PERCENT)
     .map(
       (row): CannibalisationUrl => ({
@@ -107,6 +106,12 @@ export function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) =>
   return [...pages.values()].map((spellings) => {
     const usual = spellings.reduce((best, row) => (row.impressions > best.impressions ? row : best));
     const totals = searchTotals(spellings);
-    return { ...usual, ...totals, position: totals.position ?? usual.position };
+    const lastDates = spellings.map((row) => row.last_date).sort();
+    return {
+      ...usual,
+      ...totals,
+      position: totals.position ?? usual.position,
+      last_date: lastDates.at(-1)!,
+    };
   });
 }

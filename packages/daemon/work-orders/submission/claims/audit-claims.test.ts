@@ -1228,6 +1228,10 @@ test.each([
   ['In Taupō we do this for PRICE.', ''],
   ['We look after yours for PRICE and tidy up behind us.', ''],
   ['Prices in Newcastle start at PRICE.', '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180'],
+  [
+    'Prices in Ōhope and Whakatāne start at PRICE.',
+    '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180',
+  ],
   ['It costs PRICE on the Central Coast.', '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180'],
 ])('a heading tells what “%s” speaks of, and not the place: %#', (sentence, list) => {
   const facts = { blocked_drain: '$180', hot_water: '$1,450', delivery: 'Newcastle $20, Maitland $35' };
@@ -1274,6 +1278,7 @@ test.each([
   { service_areas: 'Port Adelaide 5015, Semaphore 5019' },
   { find_us: '4/12 Commercial Road, Port Adelaide' },
   { parking: 'Port Adelaide $5, Semaphore $8' },
+  { address: 'Port Adelaide, Commercial Road 4' },
 ])('where the business is tells no price: %o', (place) => {
   const facts = { checkup_and_clean: '$219', ...place };
   const removed = '# Dentist in Port Adelaide';
@@ -1289,9 +1294,38 @@ test.each([
 });
 
 test.each([
+  { find_us: 'Unit 12, 8 Harbour Crescent, Port Adelaide' },
+  { post: 'PO Box 118, Port Adelaide' },
+  { home_visits: 'Port Adelaide $40, Semaphore $55' },
+])('the suburb names no service, wherever it stands: %o', (place) => {
+  const facts = { checkup_and_clean: '$219', crown: '$1,650', ...place };
+  const isBacked = (added: string) =>
+    auditClaims([{ added, removed: '' }], { ...grounds, facts, places: ['Port Adelaide'] }).passed;
+  const pages = [
+    '# Dentist Port Adelaide\n\nA check-up and clean costs PRICE.',
+    '# Port Adelaide’s family dentist\n\nA check-up and clean costs PRICE.',
+    '# Dentist Port Adelaide\n\n- Check-up and clean: PRICE',
+    '## Port Adelaide\n\n- Check-up and clean: PRICE',
+    'title: Dentist Port Adelaide - check-up and clean PRICE',
+  ];
+  for (const price of ['$219', '$1,650'])
+    expect(pages.map((page) => isBacked(page.replace('PRICE', () => price)))).toEqual(
+      pages.map(() => price === '$219'),
+    );
+});
+
+test('a postcode counts nothing of the line below', () => {
+  const facts = { minor_service: '$220' };
+  const added = '<dl><dt>Service base</dt><dd>Moe 3825</dd><dt>Minor service</dt><dd>$220</dd></dl>';
+  expect(auditClaims([{ added, removed: '' }], { ...grounds, facts }).passed).toBe(true);
+});
+
+test.each([
   [{ delivery: 'Newtown 10, Belmont 15' }, 'Delivery to Newtown: $10', 'Delivery to Belmont: $10'],
   [{ prices: 'Sydney 2400, Melbourne 3450' }, 'A move to Sydney: $2,400', 'A move to Sydney: $3,450'],
   [{ tours: 'Kakadu 1850, Litchfield 295' }, 'Kakadu tour $1,850', 'Litchfield tour $1,850'],
+  [{ work: 'Rewiring 8500, switchboard 2400' }, 'Switchboard: $2,400', 'Switchboard: $8,500'],
+  [{ delivery: 'Newtown 10, Belmont 15' }, 'We come to Newtown for $10.', 'We come to Newtown for $15.'],
 ])('prices by place need no sign: %o', (facts, right, wrong) => {
   const isBacked = (added: string) =>
     auditClaims([{ added, removed: '' }], { ...grounds, facts }).findings.every(

@@ -79,13 +79,16 @@ const UNSAID = 0.2;
 /** The facts that may speak of a price: those of its sort and size. */
 function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const weights = weightsIn(saved);
-  const around = price.around.join(' ');
+  const around = price.around.join('; ');
   const own = price.words.union(wordsIn(price.question));
   const said = own.union(wordsIn(around));
-  // Below "Dentist in Port Adelaide", nothing speaks of what parking costs there.
-  const telling = wordsIn(`${price.before}$${price.behind}`)
-    .difference(GENERAL)
-    .union(tellingIn(`${price.label}\n${price.question}\n${around}`));
+  // "Crowns Port Adelaide $1,650" doesn't speak of what parking costs there. "Newtown $10" has nothing but the place.
+  const isKnown = saved.some(
+    ({ name, words }) => name.isSubsetOf(own) || !words.isDisjointFrom(price.telling),
+  );
+  const telling = (isKnown ? price.telling : price.words.difference(GENERAL)).union(
+    tellingIn(`${price.question}\n${around}`),
+  );
   // "30 minutes" may stand in a line of its own.
   const sizes = price.sizes.size > 0 ? price.sizes : sizesIn(around);
   // "Taps fixed for $89, no call-out fee" isn't what the call-out costs.
@@ -178,7 +181,9 @@ function mayBeOf(price: PagePrice, { fact, isOfSize, isTelling }: Fit): boolean 
     return !isAgain || isAmongIts || isLike || isNamed || telling.size === 0;
   if (isAgain && !rare.isSubsetOf(fact.words)) return false;
   const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
-  return (isOfSize || isLike || isItsOwn) && areOfOneSort(words, fact.words);
+  // Below "Dentist", "Check-up and clean" has no word that tells, but it is just what the fact is called.
+  const isExact = fact.name.symmetricDifference(wordsIn(`${before}$${behind}`)).size === 0;
+  return (isOfSize || isLike || isItsOwn || isExact) && areOfOneSort(words, fact.words);
 }
 
 /** "Some charge a call-out fee of $200" may well be true, and "with the oven that makes $380" tells a sum. */

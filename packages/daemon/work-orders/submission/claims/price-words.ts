@@ -1,3 +1,4 @@
+import { placesAmong } from './suburb-names.ts';
 import { tellingWords, WHICH, wordSet } from './words.ts';
 
 /** What is done to many things, each at its own price. */
@@ -57,16 +58,21 @@ export function wordsIn(text: string): Set<string> {
   return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
 }
 
-const NAME = "\\p{Lu}[\\p{L}'’-]+(?: \\p{Lu}[\\p{L}'’-]+)*";
-/** Homes "in Newcastle" and "around Newtown, Enmore and Stanmore" may pay for anything. */
+const WORD_OF_NAME = "\\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))+";
+const NAME = `${WORD_OF_NAME}(?: ${WORD_OF_NAME})*`;
+const NAMES = new RegExp(NAME, 'gu');
+/** Also places that no table has: homes "in Whakatāne" and "around Newtown, Enmore and Stanmore" may pay for anything. */
 const WHERE = new RegExp(
   `\\b(?:[Ii]n|[Nn]ear|[Aa]round|[Aa]cross|[Tt]hroughout|[Oo]n(?= the))(?: the)? ${NAME}(?:(?:, ${NAME})* (?:and|&) ${NAME})?`,
   'gu',
 );
 
-/** The words that tell what it is, and not only how or where it is done. */
+/** The words that tell what it is, and not only how or where it is done: "Dentist Newtown" is one in Newtown too. */
 export function tellingIn(text: string): Set<string> {
-  return wordsIn(text.replaceAll(WHERE, ' ')).difference(GENERAL);
+  const said = text
+    .replaceAll(WHERE, ' ')
+    .replaceAll(NAMES, (name) => placesAmong(name).reduce((left, place) => left.replace(place, ' '), name));
+  return wordsIn(said).difference(GENERAL);
 }
 
 /** Said beside a name, these make it another service with its own price: "Car lockout", "Weekend call-out". */

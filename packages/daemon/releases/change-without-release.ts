@@ -1,11 +1,11 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { addDays } from '#shared/calendar-day.ts';
-import { sum, sumOf } from '#shared/sum.ts';
+import { sumOf } from '#shared/sum.ts';
 import { METHOD } from './metric-tests.ts';
 import { dispersion } from './statistics/dispersion.ts';
 import { temperedDays } from './statistics/tempered-days.ts';
-import { tails, welchTest } from './statistics/welch-test.ts';
+import { tails } from './statistics/welch-test.ts';
 
 export type ClicksOnDay = Pick<PropertyDay, 'date' | 'clicks'>;
 
@@ -38,7 +38,12 @@ const DRIFT = 0.15;
 /** The year before tells the season, but not how Google has ranked the site anew since, which does about so much. */
 const SINCE_LAST_YEAR = 0.08;
 
-/** A season is told by whole months, which tell it better than the weeks compared. */
+/**
+ * Where the site won less than this part of what the pages did by the same searches, other pages lost the rest, or people
+ * came from abroad, whom the site's totals leave out. The site itself has to have changed then too.
+ */
+const MOSTLY_THE_SITES = 2 / 3;
+
 const MONTH = 28;
 
 /** Two periods of which each day has its weekday's match in the other, in the same order. */
@@ -68,9 +73,23 @@ export function chanceWithoutRelease(periods: Matched, untouched: Untouched): nu
   const chance = chanceOfPages(periods, untouched);
   // No verdict is left to take back.
   if (chance > METHOD.alpha_primary) return chance;
-  const searches = untouched.searches();
-  if (!isOffset(periods, searches)) return chance;
-  return Math.max(chance, chanceOfSite(periods, searches, untouched.otherPages()));
+  const searches = new Map(untouched.searches().map((day) => [day.date, day]));
+  const pages = counted(periods, ({ date }) => searches.get(date)?.own ?? 0);
+  const site = counted(periods, ({ date }) => searches.get(date)?.site ?? 0);
+  const ofPages = gainOf(pages);
+  if (ofPages === 0 || gainOf(site) / ofPages >= MOSTLY_THE_SITES) return chance;
+  if (changeOf(site).size * changeOf(periods).size <= 0) return 1;
+  const others = new Map(untouched.otherPages().map(({ date, clicks }) => [date, clicks]));
+  const all = counted(periods, ({ date, clicks }) => clicks + (others.get(date) ?? 0));
+  const otherPages = () => [...all.weeksBefore, ...all.before, ...all.after];
+  return Math.max(chance, chanceOfPages(site, { ...untouched, otherPages }));
+}
+
+/** The same days with other clicks. */
+function counted({ before, after, weeksBefore }: Matched, clicksOn: (day: ClicksOnDay) => number): Matched {
+  const count = (days: readonly ClicksOnDay[]) =>
+    days.map((day) => ({ date: day.date, clicks: clicksOn(day) }));
+  return { before: count(before), after: count(after), weeksBefore: count(weeksBefore) };
 }
 
 function chanceOfPages(periods: Matched, { otherPages, yearBefore }: Untouched): number {
@@ -87,13 +106,27 @@ function chanceOfPages(periods: Matched, { otherPages, yearBefore }: Untouched):
 }
 
 /**
- * What the pages did by themselves in the same months of the year before, as far as it was more than chance and they lost or
- * won it back since: a page that was new then, or better from then on, has no season.
+ * What the pages did by themselves at the same time of the year before. Some seasons begin within days, which the weeks
+ * compared tell, others over months, which only more days tell from chance: the larger of both counts.
  */
-function ownSeason({ before, weeksBefore }: Matched, lastYear: readonly ClicksOnDay[]): Expected {
+function ownSeason(periods: Matched, lastYear: readonly ClicksOnDay[]): Expected {
+  const ofWeeks = seasonWithin(periods.before.length, periods, lastYear);
+  const ofMonth = seasonWithin(MONTH, periods, lastYear);
+  return Math.abs(ofWeeks.size) > Math.abs(ofMonth.size) ? ofWeeks : ofMonth;
+}
+
+/**
+ * The season by so many days and as many after them, as far as it was more than chance and the pages lost or won it back
+ * since: a page that was new then, or better from then on, has none.
+ */
+function seasonWithin(
+  length: number,
+  { before, weeksBefore }: Matched,
+  lastYear: readonly ClicksOnDay[],
+): Expected {
   const known = new Map(lastYear.map((day) => [day.date, day]));
-  const pairs = weeksBefore.flatMap(({ date }) => {
-    const [earlier, later] = [known.get(date), known.get(addDays(date, MONTH))];
+  const pairs = weeksBefore.slice(-length).flatMap(({ date }) => {
+    const [earlier, later] = [known.get(date), known.get(addDays(date, length))];
     const isUsual = earlier && later && ![date, later.date].some(isAroundChristmas);
     return isUsual ? [{ earlier, later }] : [];
   });
@@ -102,51 +135,14 @@ function ownSeason({ before, weeksBefore }: Matched, lastYear: readonly ClicksOn
   const [earlier, later] = [pairs.map((pair) => pair.earlier), pairs.map((pair) => pair.later)];
   const { size, variance } = changeOf({ before: earlier, after: later, weeksBefore: earlier });
   const direction = Math.sign(size);
-  const [then, now] = [later, before].map((days) => (temperedSum(days) + 0.5) / days.length) as [
-    number,
-    number,
-  ];
-  const returned = direction * Math.log(then / now) + DRIFT;
+  const level = (days: readonly ClicksOnDay[]) => Math.log((temperedSum(days) + 0.5) / days.length);
+  const returned = direction * (level(later) - level(before)) + DRIFT;
   const season = Math.max(0, Math.min(Math.abs(size), returned));
-  if (season ** 2 <= 2 * (variance + SINCE_LAST_YEAR ** 2)) return none;
-  // On average, the days compared are nearer to each other than a month.
-  const part = (before.length + 1) / MONTH;
-  return { size: direction * part * season, variance: part ** 2 * variance + SINCE_LAST_YEAR ** 2 };
-}
-
-/**
- * Whether other pages clearly lost by the same searches what these won, or won what they lost, or people abroad made up for
- * it, whom the site's totals leave out.
- */
-function isOffset({ before, after }: Matched, searches: readonly SearchesOnDay[]): boolean {
-  const elsewhere = new Map(searches.map(({ date, own, site }) => [date, site - own]));
-  const [pre, post] = [before, after].map((days) => days.map(({ date }) => elsewhere.get(date) ?? 0)) as [
-    number[],
-    number[],
-  ];
-  const change = averageOf(after) - averageOf(before);
-  const isOpposite = change * (sum(post) / post.length - sum(pre) / pre.length) < 0;
-  return isOpposite && (welchTest(pre, post) ?? 1) <= METHOD.alpha_primary;
-}
-
-/** The same chance for the whole site's clicks by the searches that lead to the release's pages. */
-function chanceOfSite(
-  periods: Matched,
-  searches: readonly SearchesOnDay[],
-  otherPages: readonly ClicksOnDay[],
-): number {
-  const bySearches = new Map(searches.map(({ date, site }) => [date, site]));
-  const byOthers = new Map(otherPages.map(({ date, clicks }) => [date, clicks]));
-  const count = (clicksOn: (day: ClicksOnDay) => number): Matched => {
-    const counted = (days: readonly ClicksOnDay[]) =>
-      days.map((day) => ({ date: day.date, clicks: clicksOn(day) }));
-    const { before, after, weeksBefore } = periods;
-    return { before: counted(before), after: counted(after), weeksBefore: counted(weeksBefore) };
-  };
-  const site = count(({ date }) => bySearches.get(date) ?? 0);
-  const all = count(({ date, clicks }) => clicks + (byOthers.get(date) ?? 0));
-  const isSameWay = changeOf(site).size * changeOf(periods).size > 0;
-  return isSameWay ? chanceOf(site, expected(changeOf(all), false)) : 1;
+  if (season ** 2 <= variance) return none;
+  const trust = 1 - variance / season ** 2;
+  // On average, so many days lie between those compared.
+  const part = (before.length + 1) / length;
+  return { size: direction * part * trust * season, variance: part ** 2 * trust * variance };
 }
 
 /** The days of two periods that are known elsewhere too, there and here. */
@@ -168,6 +164,11 @@ function matching(
       weeksBefore: days.filter(({ date }) => date <= before.at(-1)!.date),
     },
   };
+}
+
+/** In clicks a day. */
+function gainOf({ before, after }: Matched): number {
+  return averageOf(after) - averageOf(before);
 }
 
 function averageOf(days: readonly ClicksOnDay[]): number {

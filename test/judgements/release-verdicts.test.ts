@@ -88,6 +88,18 @@ const found = { pages: { '/': 0.5, '/about/': 0.2, [NEW]: 0.3 } };
 
 test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }?]>([
   ['takes the searches of the home page', { shared: moving(['/', NEW]) }, NEW, 'inconclusive'],
+  ['takes them ten days later', { shared: moving(['/', NEW], '2026-03-13') }, NEW, 'inconclusive'],
+  [
+    'has a season that begins within days',
+    {
+      changes: [
+        { from: '2025-03-04', to: '2025-07-31', pages: ['/drains/'], times: 1.8 },
+        { from: DATE, pages: ['/drains/'], times: 1.8 },
+      ],
+    },
+    '/drains/',
+    'inconclusive',
+  ],
   ['loses some to a new page', { shared: moving([OLD, NEW]) }, OLD, 'inconclusive'],
   ['brings searches of its own', { ...found, changes: [begun] }, NEW, 'worked'],
   [

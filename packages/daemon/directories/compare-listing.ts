@@ -33,8 +33,8 @@ export function compareListing(html: string, address: string, business: Business
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
   const isOwn = nameFinder(business.names);
   const told = data.filter(({ name }) => isOwn(name));
-  const headed = [title, h1].flatMap((head) => (head && isOwn(head) ? head : []));
-  const isNamed = told.length > 0 || nearNames(text, business) !== '' || headed.length > 0;
+  const headings = [title, h1].flatMap((heading) => (heading && isOwn(heading) ? heading : []));
+  const isNamed = told.length > 0 || headings.length > 0 || nearNames(text, business) !== '';
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
   if (!isNamed) {
@@ -46,17 +46,17 @@ export function compareListing(html: string, address: string, business: Business
   const own = readContent(withoutOthers(html), address).text;
   const near = nearNames(own, business);
   const toldIn = (field: 'telephone' | 'address') =>
-    told
-      .map((each) => each[field])
-      .join('\n')
-      .trim();
+    told.flatMap((each) => each[field].trim() || []).join('\n');
   const otherPhone =
     !hasPhone && phones.length > 0 ? phoneNumbersIn(toldIn('telephone') || near)[0] : undefined;
   // Some data has the suburb alone, though the street stands below the name.
-  const below = headed.flatMap((head) => own.split(head).slice(1)).map((rest) => rest.slice(0, NEXT_LINE));
+  const below = headings
+    .flatMap((heading) => own.split(heading).slice(1))
+    .map((rest) => rest.slice(0, NEXT_LINE));
   const otherStreet =
     !hasStreet &&
     addresses.length > 0 &&
+    // What stands under "address" is one without capitals too.
     [toldIn('address').toUpperCase() || near, ...below].some(hasAnyAddress);
   if (otherPhone || otherStreet) {
     const notes = [
@@ -88,10 +88,10 @@ function nearNames(text: string, business: Business): string {
 function withoutOthers(html: string): string {
   let others = Number.POSITIVE_INFINITY;
   const parts = html.split(/(?=<h[1-6][\s>])/i).filter((part) => {
-    const level = Number(/^<h(\d)/i.exec(part)?.[1] ?? 0);
+    const level = Number(part[2]);
     if (level > others) return false;
-    const [heading = ''] = part.slice(0, LONGEST_HEADING).split(/<\/h\d/i);
-    const isOthers = level > 1 && OTHERS.test(heading.replaceAll(/<[^>]*>/g, ' '));
+    const [heading = ''] = part.slice(0, LONGEST_HEADING).split(/<\/h/i);
+    const isOthers = level > 1 && OTHERS.test(heading);
     others = isOthers ? level : Number.POSITIVE_INFINITY;
     return !isOthers;
   });

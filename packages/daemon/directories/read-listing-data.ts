@@ -63,15 +63,7 @@ function thingsIn(json: string): DataOfThing[] {
     JSON.parse(json, (_key, value) => {
       if (typeof value?.name === 'string' && (value.telephone || value.address)) {
         const { name, telephone, address } = value;
-        things.push({
-          name,
-          // No objects: each can hold another business, whose text would hold all that follow.
-          telephone: [telephone]
-            .flat()
-            .filter((each) => typeof each !== 'object')
-            .join('\n'),
-          address: addressIn(address),
-        });
+        things.push({ name, telephone: textOf(telephone), address: textOf(address) });
       }
       return value;
     });
@@ -81,9 +73,10 @@ function thingsIn(json: string): DataOfThing[] {
   return things;
 }
 
-function addressIn(address: unknown): string {
-  if (typeof address !== 'object' || address === null) return String(address ?? '');
-  if (Array.isArray(address)) return address.map(addressIn).join('\n');
-  const { streetAddress = '', addressLocality = '', postalCode } = address as Record<string, unknown>;
+/** Of an object, only what an address has: it can hold another business, whose text would hold all that follow. */
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).join('\n');
+  if (typeof value !== 'object' || value === null) return String(value ?? '');
+  const { streetAddress = '', addressLocality = '', postalCode } = value as Record<string, unknown>;
   return `${streetAddress} ${addressLocality} ${postalCode ? `postalCode ${postalCode}` : ''}`;
 }

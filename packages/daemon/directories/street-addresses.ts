@@ -13,16 +13,14 @@ const EVERYDAY_TYPES = 'way|pl|dr|cl|ct|walk|rise|loop|sq|mall|esp';
 const TYPES = `${PLAIN_TYPES}|${EVERYDAY_TYPES}`;
 const STATES = 'nsw|vic|qld|sa|wa|tas|act|nt';
 const STREET = new RegExp(String.raw`(?<!\S)\d+[a-z]? (?:[a-z]+ ){1,4}?(?:${TYPES})(?!\S)`, 'g');
-/** What is counted in a text, and how its sentences go on: no street's name has these words. */
+/** What is counted in a text, and how its sentences go on: "12 Reviews St Kilda" and "5 stars all the way" name no street. */
 const NO_NAME =
   '(?:(?<= 7 )days|reviews?|ratings|photos|stars|hours?|hrs?|minutes?|mins?|years?|all the|at|from|in|my|on|our|to|up|your) ';
-/** The ways to write one in a text, where "5 stars all the way" and "12 Reviews St Kilda" are none. */
-const WRITTEN_STREETS = [
-  `(?:(?!(?i:${NO_NAME}))[A-Z]+ (?:(?:of|the|and) )*){1,4}?(?i:${TYPES})`,
-  `(?:(?!(?:the|of|for|way) |${NO_NAME})[a-z]+ ){1,2}?(?:${PLAIN_TYPES})`,
-  // Of the others, their state and postcode tell it.
-  String.raw`(?:(?!${NO_NAME})[a-z]+ ){1,3}?(?:${TYPES}) (?i:(?:(?!${NO_NAME})[a-z]+ ){1,3}?(?:${STATES}) \d{4})`,
-].map((name) => new RegExp(String.raw`(?<!\S)\d+[a-z]? ${name}(?!\S)`));
+const IN_CAPITALS = `(?:(?!(?i:${NO_NAME}))[A-Z]+ (?:of )?){1,4}?(?i:${TYPES})`;
+/** Of everyday words, only a state and postcode behind them tell that they are an address. */
+const WITH_POSTCODE = String.raw`(?= (?:\S+ ){1,3}?(?i:${STATES}) \d{4})`;
+const IN_SMALL_LETTERS = `(?:(?!(?:the|of) |${NO_NAME})[a-z]+ ){1,2}?(?:${PLAIN_TYPES}|(?:${EVERYDAY_TYPES})${WITH_POSTCODE})`;
+const WRITTEN_STREET = new RegExp(String.raw`(?<!\S)\d+[a-z]? (?:${IN_CAPITALS}|${IN_SMALL_LETTERS})(?!\S)`);
 const STATE_AND_CODE = new RegExp(String.raw`^(?: \S+){0,6}? (?:${STATES}|postalcode) (\d{4})(?!\S)`);
 
 /** Whether a text has an address: its street and number, and no other postcode behind them. Units are often left out. */
@@ -40,8 +38,7 @@ export function hasAddress(text: string, address: string): boolean {
 
 /** Whether a text has any street with a number. */
 export function hasAnyAddress(text: string): boolean {
-  const words = shortWords(text);
-  return WRITTEN_STREETS.some((street) => street.test(words));
+  return WRITTEN_STREET.test(shortWords(text));
 }
 
 /** "12 high st" of "Shop 3/12-14 High Street, Belmont VIC 3216"; null where no number stands before a name. */

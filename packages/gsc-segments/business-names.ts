@@ -58,10 +58,10 @@ export function namedIn(text: string): (name: string) => boolean {
   };
 }
 
-/** Tells whether a title is a business's name, and nothing more. */
-export function titleTest(name: string): (title: string) => boolean {
-  const whole = new RegExp(`^(?:${spelt(wordsOfName(name))})$`, 'i');
-  return (title) => title !== '' && whole.test(wordsOfName(title));
+/** Tells whether a title is one of a business's names, and nothing more. */
+export function titleTest(...names: readonly string[]): (title: string) => boolean {
+  const whole = new RegExp(`^(?:${names.map((name) => spelt(wordsOfName(name))).join('|')})$`, 'i');
+  return (title) => wordsOfName(title) !== '' && whole.test(wordsOfName(title));
 }
 
 /** What people know a business by. Empty for a name of which nothing is left to look for. */

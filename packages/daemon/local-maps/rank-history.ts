@@ -44,9 +44,9 @@ export function rankHistory(
   );
   const isOwnAddress = ownAddresses(stores, site);
   const places = listSiteLocations(stores.workspace, site.site_uid, true);
-  const nameTests = [site.name, ...places.map(({ label }) => label)].map(titleTest);
+  const isOwnName = titleTest(site.name, ...places.map(({ label }) => label));
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
-    isOwnAddress(domain) || (cid && ownListings.has(cid)) || nameTests.some((isName) => isName(title ?? ''));
+    isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');
   const leaders = ofDays
     .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
     .filter((rival) => !isOwn(rival) && rivalKey(rival));
@@ -78,9 +78,6 @@ function pointOf({ date, pins }: StoredGrid, key: string, ranksAt: RanksAt): Ser
   return {
     date,
     avgRank: averageRank(pins, rankAt),
-    top3Pins: countAmongFirst(
-      pins.map((pin) => ({ rankPos: rankAt(pin) })),
-      3,
-    ),
+    top3Pins: pins.filter((pin) => (rankAt(pin) ?? Number.POSITIVE_INFINITY) <= 3).length,
   };
 }

@@ -90,15 +90,16 @@ export function listStoredGrids(
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
        AND observation.query_text IN (SELECT value FROM json_each(:typed))
        AND (:locationId IS NULL OR location_id = :locationId) AND observed_date >= :since
-     ORDER BY observed_date, observation.id`,
+     ORDER BY observed_date DESC, asked_at DESC, observation.id DESC`,
     { siteUid, typed: JSON.stringify(typed), locationId, since },
   );
-  const ofDays = Map.groupBy(rows, ({ observed_date: date }) => date);
-  return [...ofDays].flatMap(([date, checks]) =>
-    [...Map.groupBy(checks, ({ target_key: key }) => layoutInKey(key)).values()]
-      .sort((a, b) => lastAsked(a).localeCompare(lastAsked(b)))
-      .map((grid) => ({ date, locationId: grid.at(-1)!.location_id, pins: pinsOf(grid) })),
-  );
+  const grids = Map.groupBy(rows, (row) => `${row.observed_date} ${layoutInKey(row.target_key)}`);
+  return [...grids.values()]
+    .map((checks) => {
+      const { observed_date: date, location_id: locationId } = checks[0]!;
+      return { date, locationId, pins: pinsOf(checks) };
+    })
+    .reverse();
 }
 
 /**
@@ -117,15 +118,8 @@ export function averageRank(
 }
 
 /** At how many points a business is among the first so many. */
-export function countAmongFirst(pins: readonly Pick<GeoGridPin, 'rankPos'>[], lastRank: number): number {
+export function countAmongFirst(pins: readonly GeoGridPin[], lastRank: number): number {
   return pins.filter(({ rankPos }) => rankPos !== null && rankPos <= lastRank).length;
-}
-
-function lastAsked(checks: readonly Row[]): string {
-  return checks
-    .map(({ asked_at }) => asked_at)
-    .sort()
-    .at(-1)!;
 }
 
 function pinsOf(checks: Row[]): StoredPin[] {
@@ -143,8 +137,8 @@ function pinsOf(checks: Row[]): StoredPin[] {
   for (const { check, lat, lng } of placed) {
     const row = check.grid_row ?? latitudes.indexOf(lat);
     const col = check.grid_col ?? longitudes.indexOf(lng);
-    // The later of two checks on one day holds.
-    pins.set(`${row} ${col}`, {
+    // The latest of several checks on one day holds.
+    pins.getOrInsert(`${row} ${col}`, {
       row,
       col,
       lat,

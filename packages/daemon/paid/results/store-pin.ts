@@ -20,8 +20,8 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   const found = items.filter(({ type }) => type === 'maps_search');
   const { workspace } = stores;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
-  const names = [context.targetName ?? bought.site.name, ...(location ? [location.label] : [])];
-  const own = ownListing(found, context, linksTo({ stores }, bought), names);
+  const isOwnName = titleTest(context.targetName ?? bought.site.name, location?.label ?? '');
+  const own = ownListing(found, context, linksTo({ stores }, bought), isOwnName);
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
   const target = upsertTrackedTarget(workspace, {
@@ -73,14 +73,13 @@ function ownListing(
   items: readonly ResultItem[],
   { targetCid, targetPlaceId }: PinContext,
   isOwn: ReturnType<typeof linksTo>,
-  names: readonly string[],
+  isOwnName: ReturnType<typeof titleTest>,
 ): ResultItem | undefined {
-  const nameTests = names.map(titleTest);
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
     // Many a listing leads to no web site, or to a page on Facebook.
-    items.find(({ title }) => nameTests.some((isName) => isName(title ?? '')))
+    items.find(({ title }) => isOwnName(title ?? ''))
   );
 }

@@ -96,6 +96,11 @@ test.each<[what: string, html: string, matches: boolean | null]>([
     true,
   ],
   ['a marked address is an old one', `${marked(NAME, { streetAddress: '9 low rd' })}03 5550 0142`, false],
+  [
+    'the same street is marked in another town',
+    marked(NAME, { streetAddress: '12 High St', addressRegion: 'VIC', postalCode: '3220' }),
+    false,
+  ],
   ['an old address stands without its state', `<h1>${NAME}</h1>03 5550 0142, 14 Isle of Wight road`, false],
   ['an old address is in small letters', `<h1>${NAME}</h1>03 5550 0142, 9 low rd, geelong`, false],
   ['so is an old drive', `<h1>${NAME}</h1>03 5550 0142, 9 low drive, geelong vic 3220`, false],

@@ -8,15 +8,6 @@ interface DataOfThing {
   address: string;
 }
 
-/** The fields of data that stands among the text, by their attribute "itemprop". */
-const MARKED = new Map<string | undefined, keyof DataOfThing>([
-  ['name', 'name'],
-  ['telephone', 'telephone'],
-  ['address', 'address'],
-  ['streetAddress', 'address'],
-  ['addressLocality', 'address'],
-  ['postalCode', 'address'],
-]);
 /** Other things with an "itemprop" are parts of the business, as its address and its reviews are. */
 const NEXT_THING = /^(?:itemListElement|item)?$/;
 
@@ -42,7 +33,7 @@ export function readListingData(html: string): { data: DataOfThing[]; numbers: s
         marked.push({ name: '', telephone: '', address: '' });
       }
       const thing = marked.at(-1);
-      const field = MARKED.get(itemprop);
+      const field = fieldOf(itemprop);
       // Who wrote a review has a name too.
       if (!thing || !field || (field === 'name' && thing.name.trim() !== '')) return;
       thing[field] += ` ${content ?? number}`;
@@ -55,6 +46,12 @@ export function readListingData(html: string): { data: DataOfThing[]; numbers: s
   });
   parser.end(html);
   return { data: [...scripts.flatMap(thingsIn), ...marked], numbers };
+}
+
+/** Where data stands among the text, its elements are marked with what they hold: "name", "addressLocality". */
+function fieldOf(itemprop = ''): keyof DataOfThing | null {
+  if (itemprop === 'name' || itemprop === 'telephone') return itemprop;
+  return /address|postalCode/i.test(itemprop) ? 'address' : null;
 }
 
 function thingsIn(json: string): DataOfThing[] {

@@ -47,8 +47,7 @@ export const workOrderGet = madeTool({
  * suburb that the page is for. After them come the newest.
  */
 function jobsToRead({ workOrder, targetUrls, localProofItems }: WorkOrderPackage) {
-  // Of the order's own brief alone: a decision for the whole site may name any place.
-  // Nor does the name of the site's host tell where a page is for.
+  // Of the order's own brief alone: a decision for the whole site may name any place, and so may the site's host.
   const paths = targetUrls.map((target) => parsePageUrl(target)?.path);
   const told = ` ${wordsInFull([workOrder.title, ...paths, workOrder.brief_md].join(' '))} `;
   const named = localProofItems.filter(({ locality }) => told.includes(` ${suburbName(locality)} `));

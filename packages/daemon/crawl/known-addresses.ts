@@ -83,9 +83,8 @@ export class KnownAddresses {
    * once no more pages are to be read than these.
    */
   next(pagesLeft = Number.POSITIVE_INFINITY): KnownAddress | null {
-    const isTheirTurn = this.#failed.length >= pagesLeft;
-    const [first, second] = isTheirTurn ? [this.#failed, this.#waiting] : [this.#waiting, this.#failed];
-    return first.shift() ?? second.shift() ?? null;
+    const failed = this.#failed.length >= pagesLeft ? this.#failed.shift() : null;
+    return failed ?? this.#waiting.shift() ?? this.#failed.shift() ?? null;
   }
 
   /** Keeps an address that was out of order for later. */

@@ -1,3 +1,4 @@
+import { formatInt } from '#shared/plain-number.ts';
 import { writtenDay } from '#shared/written-day.ts';
 import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
@@ -46,7 +47,7 @@ export function anonymousJob(
   values: readonly string[],
 ): ReadRow {
   if (hasLongCell(columns, values)) {
-    const why = 'more than 10,000 characters in one cell, perhaps for want of a quotation mark';
+    const why = `more than ${formatInt(LONGEST_CELL)} characters in one cell, perhaps for want of a quotation mark`;
     return { job: why, removed: 0, earlier: [] };
   }
   const filled = (part: JobPart) => columns[part].flatMap((column) => values[column] || []);
@@ -109,8 +110,8 @@ export function anonymousJob(
 }
 
 /**
- * Whether there is too much to read in a row, or a missing quotation mark made the rows behind it part of a cell. Notes beside
- * a description and personal columns aren't read, and can hold a picture.
+ * Whether there is too much to read in a row, or a missing quotation mark made the rows behind it part of a cell. Notes
+ * beside a description and personal columns aren't read, and can hold a picture.
  */
 function hasLongCell({ notes: _notes, personal: _personal, ...read }: JobColumns, values: readonly string[]) {
   const columns = Object.values(read).flat();

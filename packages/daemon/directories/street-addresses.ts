@@ -13,7 +13,7 @@ const EVERYDAY_TYPES = 'way|pl|dr|cl|ct|walk|rise|loop|sq|mall|esp';
 const TYPES = `${PLAIN_TYPES}|${EVERYDAY_TYPES}`;
 const STATES = 'nsw|vic|qld|sa|wa|tas|act|nt';
 const STREET = new RegExp(String.raw`(?<!\S)\d+[a-z]? (?:[a-z]+ ){1,4}?(?:${TYPES})(?!\S)`, 'g');
-/** What is counted in a text, and how its sentences go on: "12 Reviews St Kilda" and "5 stars all the way" name no street. */
+/** What is counted in a text, and how its sentences go on: "12 Reviews St Kilda" and "5 stars all the way" are no streets. */
 const NO_NAME =
   '(?:(?<= 7 )days|reviews?|ratings|photos|stars|hours?|hrs?|minutes?|mins?|years?|all the|at|from|in|my|on|our|to|up|your) ';
 const IN_CAPITALS = `(?:(?!(?i:${NO_NAME}))[A-Z]+ (?:of )?){1,4}?(?i:${TYPES})`;

@@ -1,12 +1,8 @@
 import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { KM_PER_DEGREE_NORTH, offsetKm } from '#shared/flat-map.ts';
+import type { GridLayout } from './grid-layout.ts';
 
-export interface GridArea {
-  centerLat: number;
-  centerLng: number;
-  radiusKm: number;
-}
-
+type GridArea = Omit<GridLayout, 'gridSize'>;
 type Points = readonly Pick<GeoGridPin, 'row' | 'col' | 'lat' | 'lng'>[];
 
 /** A centre that was set right by a few streets leaves the area as it is. So much of the radius may it be. */

@@ -105,11 +105,8 @@ function isInstalled() {
  */
 function isWhole() {
   const bundler = join(nodeModules, '@rolldown');
-  return (
-    existsSync(ownNode) &&
-    existsSync(bundler) &&
-    readdirSync(bundler).some((name) => name.startsWith('binding-'))
-  );
+  const parts = existsSync(bundler) ? readdirSync(bundler) : [];
+  return existsSync(ownNode) && parts.some((name) => name.startsWith('binding-'));
 }
 
 function lockHash() {

@@ -1,7 +1,6 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { pageKey } from '#shared/page-address.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
-import { sumOf } from '#shared/sum.ts';
 import type { CrawledSite } from './crawler.ts';
 import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
 
@@ -32,11 +31,10 @@ export function findStarvedPages(
   }
   const others = addressOf.size - 1;
   const { origin } = new URL(pages[0]!.url);
-  return [...Map.groupBy(searched, ({ path }) => pageKey(origin + path))]
-    .flatMap(([key, spellings]): FindingInput[] => {
+  return searched
+    .flatMap(({ path, clicks, impressions }): FindingInput[] => {
+      const key = pageKey(origin + path);
       const pageUrl = addressOf.get(key);
-      const clicks = sumOf(spellings, (each) => each.clicks);
-      const impressions = sumOf(spellings, (each) => each.impressions);
       if (pageUrl === undefined || key === pageKey(origin) || impressions < MIN_IMPRESSIONS) return [];
       const links = linkedFrom.get(key)!.difference(new Set([key])).size;
       if (links > FEW_LINKS) return [];

@@ -3,7 +3,6 @@ import { getWindowPages, type WindowPage } from '#engine/storage/warehouse/windo
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { pageKey, pathOnSite } from '#shared/page-address.ts';
-import { sumOf } from '#shared/sum.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { readRows, type UnreadRows } from '../sources/google/search-rows.ts';
@@ -51,23 +50,23 @@ export function searchedPages(
   const yearAgo = addDays(dataThrough, 1 - YEAR_DAYS);
   const listed = ofYear && [...readRows(ofYear)].map(({ keys, ...row }) => ({ ...row, page_url: keys[0]! }));
   const clicked = samePages(site, listed ?? storedSince(yearAgo)).filter(({ clicks }) => clicks > 0);
-  const visits = Map.groupBy(clicked, ({ path }) => pageKey(new URL(site.url).origin + path));
+  const { origin } = new URL(site.url);
   const { coveredFrom } = getCoverage(gsc, sourceId, filterScope);
   return {
     lately,
     paths: [...new Set([...lately, ...clicked].map(({ path }) => path))].slice(0, MOST_PAGES),
-    clicksInYear: new Map([...visits].map(([key, same]) => [key, sumOf(same, ({ clicks }) => clicks)])),
+    clicksInYear: new Map(clicked.map(({ path, clicks }) => [pageKey(origin + path), clicks])),
     isWholeYear: ofYear !== null || (coveredFrom !== null && coveredFrom <= yearAgo),
   };
 }
 
-/** Search Console counts a page apart under each spelling of its host. The most shown comes first. */
+/** Search Console counts a page apart under each spelling of its address. The most shown comes first. */
 function samePages(site: SiteRow, rows: readonly Omit<WindowPage, 'page_id'>[]): SearchedPage[] {
   const pages = new Map<string, SearchedPage>();
   for (const { page_url, clicks, impressions } of rows) {
     const path = pathOnSite(site, page_url.replace(/#.*/s, ''));
     if (path === null) continue;
-    const page = pages.getOrInsertComputed(path, () => ({ path, clicks: 0, impressions: 0 }));
+    const page = pages.getOrInsertComputed(pageKey(page_url), () => ({ path, clicks: 0, impressions: 0 }));
     page.clicks += clicks;
     page.impressions += impressions;
   }

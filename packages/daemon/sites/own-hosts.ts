@@ -52,14 +52,14 @@ export function ownAddresses(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: Addressed,
 ): (address: string | null | undefined) => boolean {
-  const isPresent = presentAddresses(workspace, site);
   const earlier = earlierDomains(gsc, site);
-  if (earlier.length === 0) return isPresent;
-  const sitesAt = sitesWithin(workspace, earlier);
+  const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url), ...earlier]);
   const wasThere = (address: string) =>
-    domainsAbove(normalizeDomain(address)).some((host) => earlier.includes(host)) &&
-    sitesAt(address).length === 0;
-  return (address) => isPresent(address) || wasThere(address ?? '');
+    domainsAbove(normalizeDomain(address)).some((host) => earlier.includes(host));
+  return (address) => {
+    const sites = sitesAt(address ?? '');
+    return sites.length > 0 ? sites.includes(site.site_uid) : wasThere(address ?? '');
+  };
 }
 
 /** Those of its Search Console properties. Who has only a folder shares the rest with others, as who is below a domain does. */

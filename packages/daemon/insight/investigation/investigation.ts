@@ -14,7 +14,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { movedStep } from '../moved-step.ts';
-import { losingPages, movedPages } from '../search/compare-pages.ts';
+import { losingPages, pageMovements } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { queryRankings } from '../search/query-rankings.ts';
@@ -52,7 +52,7 @@ export function investigation(
   const { property, periods, whole, stale } = compared;
   const addressesOf = (page: string) => exactAddresses(site, page);
   const { movements, ...pageCoverage } = exactPaths
-    ? movedPages(gsc, property, exactPaths.map(addressesOf), periods)
+    ? pageMovements(gsc, property, exactPaths.map(addressesOf), periods)
     : losingPages(stores, site, property, periods, MOST_PAGES);
   const keys = movements.map(({ key }) => key);
   const addresses = shownAddresses(gsc, keys).map((shown, at) =>

@@ -2,7 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { pageAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
+import { exactAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
@@ -14,9 +14,7 @@ import { movedStep } from '../moved-step.ts';
  */
 export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
   // With and without a last slash, one can be gone and the other there. On subdomains, a site can have pages too.
-  const path = pathOnSite({ url }, url);
-  const addresses = path === null ? [url] : pageAddresses({ url }, path);
-  const page = { siteUid: site.site_uid, addresses: JSON.stringify(addresses) };
+  const page = { siteUid: site.site_uid, addresses: JSON.stringify(exactAddresses({ url }, url)) };
   const fetch = latestFetch(workspace, page);
   const crawl = latestCrawl(workspace, page);
   const byFetch = fetch && deadBecause(fetch, site);

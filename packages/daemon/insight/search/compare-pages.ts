@@ -23,7 +23,7 @@ import { gainsAndLosses, MOST_MOVEMENTS } from './query-rankings.ts';
 import { comparisonCoverage, coversAll } from './row-coverage.ts';
 
 type ComparedPeriods = TwoPeriods & { days: number };
-type MovedPages = ComparisonCoverage & { movements: SearchMovement[] };
+type PageMovements = ComparisonCoverage & { movements: SearchMovement[] };
 
 /** So many that gained, and as many that lost, are read first for the few pages that are told. */
 const FIRST_READ = 50;
@@ -72,12 +72,12 @@ export function pageMovement(page: ComparedPage | null | undefined): SearchMovem
 }
 
 /** What moved of the same pages, each once, however often it was named. The largest loss comes first. */
-export function movedPages(
+export function pageMovements(
   gsc: GscStore,
   property: SearchProperty,
   addresses: readonly (readonly string[])[],
   periods: ComparedPeriods,
-): MovedPages {
+): PageMovements {
   const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);
   const movements = new Map(
     pages.flatMap((page) => pageMovement(page) ?? []).map((movement) => [movement.key, movement]),
@@ -97,20 +97,13 @@ export function pageRankings(
   most = MOST_MOVEMENTS,
 ): SearchRankings {
   const { gsc } = stores;
-  const coverage = comparisonCoverage(
-    gsc,
-    property.sourceId,
-    { grain: 'page', filterScope: UNFILTERED },
-    periods,
-  );
+  const { sourceId } = property;
+  const coverage = comparisonCoverage(gsc, sourceId, { grain: 'page', filterScope: UNFILTERED }, periods);
   if (!coversAll(coverage, periods.days)) return { ...coverage, gains: [], losses: [] };
   const changed = changedPages(stores, site, property, periods);
   const rankedOf = (read: number) => {
-    const addresses = shownAddresses(
-      gsc,
-      changed.flatMap((pages) => pages.slice(0, read)),
-    );
-    const { movements } = movedPages(gsc, property, addresses, periods);
+    const pages = changed.flatMap((each) => each.slice(0, read));
+    const { movements } = pageMovements(gsc, property, shownAddresses(gsc, pages), periods);
     const named = movements.map((movement) => ({ ...movement, key: withoutMarks(movement.key) }));
     return gainsAndLosses(named, most);
   };
@@ -149,7 +142,7 @@ function changedPages(
 }
 
 /** Those that lost most clicks. */
-export function losingPages(...site: Parameters<typeof pageRankings>): MovedPages {
+export function losingPages(...site: Parameters<typeof pageRankings>): PageMovements {
   const { gains: _gains, losses: movements, ...coverage } = pageRankings(...site);
   return { ...coverage, movements };
 }

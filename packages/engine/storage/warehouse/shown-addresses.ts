@@ -11,20 +11,17 @@ import { keptUntilChanged } from './kept-answers.ts';
 export function shownAddresses(store: GscStore, pages: readonly string[]): readonly string[][] {
   // All are kept as one answer: a report asks for the same few pages again and again.
   const known = keptUntilChanged(store, 'shown addresses', () => new Map<string, string[]>());
-  const asked = new Map(pages.map((page) => [pageKey(page), page]));
-  const unread = [...asked].filter(([key]) => !known.has(key));
+  const unread = pages.filter((page) => !known.has(pageKey(page)));
   if (unread.length > 0) {
     const found = all<{ page_url: string }>(
       store.db,
       `SELECT page_url FROM json_each(:ranges) CROSS JOIN gsc_pages
        WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`,
-      { ranges: JSON.stringify(rangesAround(unread.flat())) },
-    );
-    const byKey = Map.groupBy(
-      found.map(({ page_url }) => page_url),
-      (address) => pageKey(address),
-    );
-    for (const [key] of unread) known.set(key, byKey.get(key) ?? []);
+      // A key has the usual spelling, which Google may know as well as the given one.
+      { ranges: JSON.stringify(rangesAround([...unread, ...unread.map(pageKey)])) },
+    ).map(({ page_url }) => page_url);
+    const byKey = Map.groupBy(found, pageKey);
+    for (const page of unread) known.set(pageKey(page), byKey.get(pageKey(page)) ?? []);
   }
   return pages.map((page) => known.get(pageKey(page))!);
 }

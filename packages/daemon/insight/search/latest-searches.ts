@@ -5,7 +5,12 @@ import { meaningful } from '#shared/history/count-change.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import { floors } from '#shared/history/source-coverage.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import type { SearchMetrics, SearchPeriod, SiteSearchChanges } from '#shared/search/search-changes.ts';
+import type {
+  Compared,
+  SearchMetrics,
+  SearchPeriod,
+  SiteSearchChanges,
+} from '#shared/search/search-changes.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
@@ -23,7 +28,7 @@ export interface ComparedProperty {
   property: SearchProperty;
   periods: TwoPeriods & { days: number };
   /** The figures of both. Null unless every day is known: other sums say nothing about a change. */
-  whole: { previous: SearchMetrics; current: SearchMetrics } | null;
+  whole: Compared | null;
   stale: boolean;
 }
 
@@ -111,7 +116,7 @@ export function gapStep(
     : 'Collect the days that are missing before comparing the periods.';
 }
 
-function nextStep(whole: NonNullable<ComparedProperty['whole']>, season: () => Season): string | null {
+function nextStep(whole: Compared, season: () => Season): string | null {
   const [previous, current] = [whole.previous.clicks, whole.current.clicks];
   const isLoss = current < previous && meaningful(previous, current, floors.clicks);
   return isLoss && !isUsual({ previous, current }, season())

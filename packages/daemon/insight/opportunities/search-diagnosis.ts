@@ -156,14 +156,12 @@ function readPairs(
       if (!main) continue;
       const results = pagesOf(living.filter(isResult), pageOf);
       const first = mostShown(results.filter(isStillShown).filter(isAtTop));
-      const own = new Map(results.map((page) => [pageOf(page.page_id), page]));
-      const ranked = pages.map((page) => own.get(pageOf(page.page_id)) ?? page);
+      // By its own place in the results, not by the mean with its link on the map.
+      const places = new Map(results.map((page) => [pageOf(page.page_id), page]));
+      const ranked = pages.map((page) => places.get(pageOf(page.page_id)) ?? page);
       for (const page of ranked.filter((page) => isReachable(page, days))) {
         // One that is shown less than half as often is above it only now and then, or for the people nearby.
-        const isBelow =
-          first !== undefined &&
-          pageOf(first.page_id) !== pageOf(page.page_id) &&
-          2 * first.impressions >= page.impressions;
+        const isBelow = first !== undefined && 2 * first.impressions >= page.impressions;
         reachable.push({ ...page, above: isBelow ? first.page_id : null });
       }
       const queryId = main.query_id;

@@ -64,8 +64,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   // A site that has vanished is shown too seldom for its weeks to be compared.
   const isQuiet = standing.state === 'steady' || (standing.state === 'waiting' && search === 'sparse');
   const low = isQuiet && property !== null && stillLow(stores, site, property, weeks);
-  const hasStopped = search === 'missing' && Boolean(property?.dataThrough);
-  const hasGap = standing.state === 'waiting' && (search === 'partial' || hasStopped);
+  const hasGap = standing.state === 'waiting' && ['partial', 'missing'].includes(search);
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -79,7 +78,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     ...standing,
     ...(low && { state: 'attention' as const, ...low }),
     // Nobody can choose other weeks here, as in the site's history.
-    ...(hasGap && { next: gapStep(gsc, property!, { days: DAYS, ...weeks }, now) }),
+    ...(hasGap && property?.dataThrough && { next: gapStep(gsc, property, { days: DAYS, ...weeks }, now) }),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -25,11 +25,9 @@ export function reportedSearches(
   const property = searchPropertyOf(gsc, site);
   const current = searchWindow(gsc, property, period);
   const previous = searchWindow(gsc, property, before);
-  const windows = [current, previous];
-  const arePartial =
-    windows.every(({ clicks }) => clicks !== null) &&
-    windows.some(({ knownDays, totalDays }) => knownDays < totalDays);
   const unknown = current.clicks === null ? period : previous.clicks === null ? before : null;
+  const isPartial =
+    unknown === null && [current, previous].some(({ knownDays, totalDays }) => knownDays < totalDays);
   const reported = { startDate: before.start!, endDate: period.end! };
   const moved = current.clicks === null ? null : movedTo(stores.workspace, site, period.end!);
   const notes = [
@@ -37,7 +35,7 @@ export function reportedSearches(
       'Google counts this site together with others: these are the visits to all of them.',
     unknown && whyUnknown(gsc, site, unknown),
     moved && `The site is now at ${moved}. Google counts the visits there apart, so they are left out.`,
-    arePartial && 'Some days are missing, so these totals are not directly comparable.',
+    isPartial && 'Some days are missing, so these totals are not directly comparable.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];
   return {

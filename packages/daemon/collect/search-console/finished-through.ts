@@ -5,7 +5,6 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { gscPropertyMatchesDomain } from '#shared/google-properties.ts';
 import { sumOf } from '#shared/sum.ts';
-import type { SearchTarget } from './search-target.ts';
 
 const KEPT_AS = 'google.searches_finished_through';
 /** On so many days of these, other sites have to have been shown. Then ten without any are no chance. */
@@ -25,7 +24,7 @@ export function finishedThrough(control: ControlStore, today: string): string {
  */
 export function isLateWithOthers(
   { db }: GscStore,
-  { property }: Pick<SearchTarget, 'property'>,
+  property: string,
   finished: string,
   askedSince: string,
 ): boolean {

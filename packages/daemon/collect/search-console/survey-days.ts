@@ -77,7 +77,7 @@ export async function surveyDays(
 
 function settle(
   { stores }: Stored,
-  target: SearchTarget,
+  { sourceId, property }: SearchTarget,
   { firstUnfinished, withSearches }: RecentDays,
   latest: string,
   totals: Totals,
@@ -86,9 +86,9 @@ function settle(
   const today = pacificDateOf(new Date());
   const longAgo = addDays(today, -LONGEST_DAYS_BEHIND);
   const lastShown = [...totals.page.keys()].sort().at(-1);
-  if (!lastShown && !hasSearches(gsc, target.sourceId)) {
+  if (!lastShown && !hasSearches(gsc, sourceId)) {
     // A property that is new to Google shows nothing at all at first, and then everything at once.
-    const since = readSince(gsc, target.sourceId);
+    const since = readSince(gsc, sourceId);
     if (since === null || pacificDateOf(new Date(since)) > longAgo) return null;
   }
   // A day that has searches, but not among the final ones, isn't finished, whatever else Google says.
@@ -97,7 +97,7 @@ function settle(
   // It works on the days of all properties alike, so one with recent searches tells how far it is with the others.
   saveFinished(control, firstUnfinished ? finished : (lastShown ?? ''), today);
   const known = finishedThrough(control, today);
-  const settled = known >= longAgo || isLateWithOthers(gsc, target, known, longAgo) ? known : longAgo;
+  const settled = known >= longAgo || isLateWithOthers(gsc, property, known, longAgo) ? known : longAgo;
   return [settled, finished].sort()[0]!;
 }
 

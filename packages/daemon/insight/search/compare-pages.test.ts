@@ -124,6 +124,11 @@ test.each<[string, (isLate: boolean, date: string) => Record<string, number>, st
       ),
     ['/items/70'],
   ],
+  [
+    'lost as much as one that Google showed later',
+    (isLate) => ({ '/water': isLate ? 5 : 9, '/drains': isLate ? 5 : 9 }),
+    ['/water', '/drains'],
+  ],
 ])('a page that %s', async (_what, pagesOn, losing) => {
   const { call, service } = await startWorld();
   const { stores } = service.context;

@@ -162,8 +162,9 @@ export interface AddressChange {
 }
 
 /**
- * All of them, in no order. A page can have many: one that moved gains at its new address what it lost at the old one. The
- * thousands that Google makes of a shop's page by marking it anew ("?srsltid=…") are added up here, which is far faster.
+ * All of them, in the order in which Google first showed them, which keeps the main pages before others that changed as much.
+ * A page can have many: one that moved gains at its new address what it lost at the old one. The thousands that Google makes
+ * of a shop's page by marking it anew ("?srsltid=…") are added up here, which is far faster.
  */
 export function getAddressChanges(
   store: GscStore,
@@ -185,7 +186,8 @@ export function getAddressChanges(
        GROUP BY page_id
      ) JOIN gsc_pages USING (page_id)
      WHERE change <> 0
-     GROUP BY address`,
+     GROUP BY address
+     ORDER BY min(page_id)`,
     {
       siteUid,
       sourceId,

@@ -123,8 +123,8 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
         <p className={`small muted prose ${styles.wide}`}>
           The address is the Worker's own, without a path; {PRODUCT_NAME} adds <code>/sync</code> and this
           site's <code>site_uid</code>, <code>{siteUid}</code>. The sync token is one that your Worker accepts
-          for the site. What it has to answer stands in {PRODUCT_NAME}'s README, under “Enquiries from your
-          own Worker”.
+          for the site. What it has to answer stands in {PRODUCT_NAME}'s folder, in{' '}
+          <code>docs/enquiries.md</code>.
         </p>
         <div className={styles.foot}>
           <Button type="submit" disabled={!endpointUrl && 'Enter the address of the Worker first.'}>

@@ -37,10 +37,38 @@ test.each([
       ['1', '2'],
     ],
   ],
-  ['a,b\n"never closed,2', [['a', 'b'], ['never closed,2']]],
+  [
+    'a,b\r\n"Smith" & Sons, tap\r\n"new, "Rheem" heater",3" pipe\r\n"one\r\n2" valve",""',
+    [
+      ['a', 'b'],
+      ['Smith & Sons', 'tap'],
+      ['new, Rheem" heater"', '3" pipe'],
+      ['one\n2" valve', ''],
+    ],
+  ],
   ['', []],
 ])('%j', (text, rows) => {
   expect(parseCsv(text)).toEqual(rows);
+});
+
+test.each([
+  // In the first row, a middle one, twice, and in the last.
+  ['1,"tap\n2,3" pipe\n3,"new ""mixer""\nand sink"\n', ['1|tap', '2|3" pipe', '3|new "mixer"\nand sink']],
+  ['"1","tap"\n"2","mixer\n"","sink"\n"4","oven"', ['1|tap', '2|mixer', '|sink', '4|oven']],
+  ['"1,"tap"\n"2", "mixer\n"3", "sink"', ['1|tap', '2|mixer', '3|sink']],
+  ['1,tap\n2,"mixer\n', ['1|tap', '2|mixer']],
+  ['1,tap\n"2,mixer', ['1|tap', '2|mixer']],
+])('a missing mark in %j makes no two fields one', (text, rows) => {
+  const parsed = parseCsv(`a,b\n${text}`).slice(1);
+  expect(parsed.map((row) => row.join('|'))).toEqual(rows);
+});
+
+test.each([
+  ['nothing but marks', '"', 10_000_000],
+  ['marks that open fields', '"a\n', 1_000_000],
+  ['marks within fields after one that is missing', 'a 3" b\n', 1_000_000],
+])('%s take no longer than other texts', (_, text, times) => {
+  expect(parseCsv(`a\n"${text.repeat(times)}`).length).toBeGreaterThan(1);
 });
 
 test('a line holds each value whole, and no text that a spreadsheet would run', () => {

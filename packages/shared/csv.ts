@@ -2,40 +2,49 @@
 export function parseCsv(text: string): string[][] {
   const source = text.replace(/^\uFEFF/, '').replaceAll(/\r\n?/g, '\n');
   const delimiter = usualDelimiter(source);
+  const edge = `[\\n${delimiter}]`;
+  const blanks = `[^\\S\\n${delimiter}]*`;
+  const openingMark = new RegExp(`${blanks}"`, 'y');
+  const marks = new RegExp(`(?<=(${edge}${blanks})|)"+(?=(${blanks}(?:${edge}|$))|)`, 'g');
+  const fieldEnd = new RegExp(`${edge}|$`, 'g');
   const rows: string[][] = [];
   let row: string[] = [];
-  let field = '';
-  let isBlank = true;
-  let isQuoted = false;
-  const add = (char: string) => {
-    field += char;
-    isBlank &&= char.trim() === '';
-  };
-  const endField = () => {
-    row.push(field.trim());
-    field = '';
-    isBlank = true;
-  };
-  const endRow = () => {
-    endField();
+  for (let at = 0; at <= source.length; at += 1) {
+    openingMark.lastIndex = at;
+    const isQuoted = openingMark.test(source);
+    const start = isQuoted ? openingMark.lastIndex : at;
+    const close = isQuoted ? closingMark(source, start, marks) : null;
+    const quoted = close === null ? '' : source.slice(start, close).replaceAll('""', '"');
+    const rest = close === null ? start : close + 1;
+    fieldEnd.lastIndex = rest;
+    at = fieldEnd.exec(source)!.index;
+    // A mark inside an unquoted field, such as an inch, belongs to it.
+    row.push((quoted + source.slice(rest, at)).trim());
+    if (source[at] === delimiter) continue;
     if (row.some((value) => value !== '')) rows.push(row);
     row = [];
-  };
-  for (let at = 0; at < source.length; at += 1) {
-    const char = source[at]!;
-    if (char === '"') {
-      const isDoubled = isQuoted && source[at + 1] === '"';
-      if (isDoubled) at += 1;
-      // A mark inside an unquoted field, such as an inch, belongs to it.
-      if (isDoubled || (!isQuoted && !isBlank)) add(char);
-      else isQuoted = !isQuoted;
-    } else if (isQuoted) add(char);
-    else if (char === delimiter) endField();
-    else if (char === '\n') endRow();
-    else add(char);
   }
-  endRow();
   return rows;
+}
+
+/**
+ * Where the mark stands that closes the text from `start` on. There is none where the next one at the edge of a field opens
+ * another: somebody forgot it, and all up to there would become one field.
+ */
+function closingMark(source: string, start: number, marks: RegExp): number | null {
+  let isInLine = true;
+  marks.lastIndex = start;
+  for (let found = marks.exec(source); found; found = marks.exec(source)) {
+    const [run, opens, closes] = found;
+    const isDoubled = run.length % 2 === 0;
+    if (isDoubled) continue;
+    if (closes !== undefined) return marks.lastIndex - 1;
+    isInLine &&= !source.slice(start, found.index).includes('\n');
+    // In one line, a mark after a comma and a blank mostly belongs to the text, and should have been doubled.
+    if (opens !== undefined && (!isInLine || opens.length === 1)) return null;
+    if (isInLine) return marks.lastIndex - 1;
+  }
+  return null;
 }
 
 /**

@@ -1,4 +1,3 @@
-import { formatInt } from '#shared/plain-number.ts';
 import { writtenDay } from '#shared/written-day.ts';
 import type { IsHarmless } from './harmless-words.ts';
 import type { JobColumns, JobPart } from './job-history-columns.ts';
@@ -29,7 +28,7 @@ const FINISHED =
 const NOT_YET = /^(?:no?|false|\d?\d ?%)?$/i;
 /** No import has ever kept more of a description. */
 export const LONGEST_SUMMARY = 1_000;
-/** What is longer is mostly the rest of the export, and takes long to clean. */
+/** Of a longer one only so much is read, since cleaning takes its time. */
 const LONGEST_CELL = 10_000;
 
 interface ReadRow {
@@ -44,12 +43,9 @@ interface ReadRow {
 /** One row of an export as a job. */
 export function anonymousJob(
   { columns, isMonthFirst, isHarmless }: RowReading,
-  values: readonly string[],
+  row: readonly string[],
 ): ReadRow {
-  if (hasLongCell(columns, values)) {
-    const why = `more than ${formatInt(LONGEST_CELL)} characters in one cell, perhaps for want of a quotation mark`;
-    return { job: why, removed: 0, earlier: [] };
-  }
+  const values = row.map((cell) => cell.slice(0, LONGEST_CELL));
   const filled = (part: JobPart) => columns[part].flatMap((column) => values[column] || []);
   /** From the best column that has something of the kind. */
   const read = <T>(part: JobPart, as: (text: string) => T | null) =>
@@ -57,7 +53,8 @@ export function anonymousJob(
       .map(as)
       .find((found) => found !== null);
 
-  const customers = filled('customer');
+  // What fills a whole cell is no name but a picture, as of the customer's signature.
+  const customers = filled('customer').filter(({ length }) => length < LONGEST_CELL);
   // "Customer #" is a number, as many others are.
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
@@ -107,17 +104,6 @@ export function anonymousJob(
       { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, LONGEST_SUMMARY) },
     ],
   };
-}
-
-/**
- * Whether there is too much to read in a row, or a missing quotation mark made the rows behind it part of a cell. Notes
- * beside a description and personal columns aren't read, and can hold a picture.
- */
-function hasLongCell({ notes: _notes, personal: _personal, ...read }: JobColumns, values: readonly string[]) {
-  const columns = Object.values(read).flat();
-  return values.some(
-    (value, column) => value.length > LONGEST_CELL && (value.includes('\n') || columns.includes(column)),
-  );
 }
 
 /** Next to its number, the job's own street is recognised without "St" as well. */

@@ -84,23 +84,18 @@ test('a report may begin with a title', () => {
   expect(jobs).toMatchObject([{ jobDate: '2026-02-07', summary: 'New tap' }]);
 });
 
-test('a job with more to read than any has is left out, with the reason, and keeps no other waiting', () => {
-  const endless = 'a.'.repeat(1_000_000);
+test('neither a picture, a long text nor a missing quotation mark hides a job or keeps others waiting', () => {
+  const picture = `"data:image/png;base64,${'iVBORw0KGgo/New+tap/\n'.repeat(5_000)}"`;
   const { jobs, leftOut } = read(
-    'Date,Suburb,Description,Notes,Photo',
-    `1/2/2026,Perth,New tap,${endless},${endless}`,
-    `2/2/2026,Perth,${endless},,`,
+    'Date,Suburb,Description,Notes,Customer Signature',
+    ...Array(100).fill(`1/2/2026,Perth,New tap,${picture},${picture}`),
+    `2/2/2026,Perth,New sink. ${'a.'.repeat(1_000_000)},,`,
     '3/2/2026,Perth,"New mixer',
-    ...Array(500).fill('4/2/2026,Perth,New washer'),
+    ...Array(500).fill('4/2/2026,Perth,New washer,,'),
   );
-  expect(jobs).toMatchObject([{ summary: 'New tap' }]);
-  expect([...leftOut]).toEqual([[expect.stringContaining('want of a quotation mark'), 2]]);
-  const inNotes = read(
-    'Date,Suburb,Description,Notes',
-    '1/2/2026,Perth,New tap,"Call first',
-    ...Array(500).fill('4/2/2026,Perth,New washer,'),
-  );
-  expect([...inNotes.leftOut.values()]).toEqual([1]);
+  const summaries = new Set(jobs.map(({ summary }) => summary.split('. ', 1)[0]));
+  expect([jobs.length, ...summaries]).toEqual([602, 'New tap', 'New sink', 'New mixer', 'New washer']);
+  expect(leftOut.size).toBe(0);
 });
 
 test.each([

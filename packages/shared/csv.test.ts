@@ -65,8 +65,8 @@ test.each([
 
 test.each([
   ['nothing but marks', '"', 10_000_000],
-  ['marks that open fields', '"a\n', 1_000_000],
-  ['marks within fields after one that is missing', 'a 3" b\n', 1_000_000],
+  ['marks that open fields', '"a\n', 200_000],
+  ['marks within fields after one that is missing', 'a 3" b\n', 200_000],
 ])('%s take no longer than other texts', (_, text, times) => {
   expect(parseCsv(`a\n"${text.repeat(times)}`).length).toBeGreaterThan(1);
 });

@@ -92,6 +92,26 @@ test('another program’s export of the same jobs brings none again, though it w
   expect(await importRows('Completed,Suburb,Work Done', other, other, other)).toBe(1);
 });
 
+test('a practice’s export brings none of its visits again, and leaves nothing of patients’ health in those stored before', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const importVisits = async (staff: string) => {
+    const visits = ['Numb fingers', 'Lower back pain', 'Lower back pain'].map(
+      (notes) => `1/2/2026,Perth,Amy Lee,Standard consult,${notes}`,
+    );
+    const csvText = [`Date,Suburb,${staff},Appointment Type,Notes`, ...visits].join('\n');
+    const { itemsImported } = await call('proof.importCsv', { siteUid, csvText });
+    const { localProof } = await call('facts.list', { siteUid });
+    return [itemsImported, ...localProof.map(({ summary }) => summary).sort()];
+  };
+  const pain = 'Standard consult. Lower back pain';
+  // So earlier versions read each practice's export.
+  expect(await importVisits('Staff')).toEqual([3, pain, pain, 'Standard consult. Numb fingers']);
+  for (const _ of ['at once', 'and for good']) {
+    expect(await importVisits('Practitioner')).toEqual([0, ...Array(3).fill('Standard consult')]);
+  }
+});
+
 test('an export sent twice at once is added once, and others are answered meanwhile', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace);

@@ -36,7 +36,7 @@ interface ReadRow {
   job: AnonymousJob | string;
   /** How many personal details stood in the row. */
   removed: number;
-  /** What may be stored for it instead: from an export without its title, or by earlier versions. */
+  /** What may be stored for it instead: by earlier versions, which kept more, or from an export without its title. */
   earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>[];
 }
 
@@ -58,8 +58,8 @@ export function anonymousJob(
   // "Customer #" is a number, as many others are.
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
-  // The columns of the title and the service are among these.
-  const works = columns.description.flatMap((column) => {
+  // The columns of the title and the service are among those of the description.
+  const works = [...new Set([...columns.description, ...columns.visit])].flatMap((column) => {
     if (!values[column]) return [];
     const { text, removed } = withoutPersonalDetails(values[column], names);
     return { column, removed, work: workDone(withoutHouse(text, address), isHarmless) };
@@ -70,7 +70,8 @@ export function anonymousJob(
   // "Dryer not heating" tells what "Cleaned the duct" was about.
   const title = workIn('title');
   const isTold = description.toLowerCase().includes(title.toLowerCase());
-  const summary = (isTold ? description : `${title}. ${description}`).slice(0, LONGEST_SUMMARY);
+  const whole = isTold ? description : `${title}. ${description}`;
+  const summary = (columns.visit.length > 0 ? workIn('visit') : whole).slice(0, LONGEST_SUMMARY);
 
   const [status = ''] = filled('status');
   // Without a status, a job that has no day of its own where others have one isn't done yet.
@@ -100,6 +101,7 @@ export function anonymousJob(
     job: jobOf(),
     removed: filled('personal').length + (works[0]?.removed ?? 0),
     earlier: [
+      { jobDate: jobDate ?? '', summary: whole.slice(0, LONGEST_SUMMARY) },
       { jobDate: jobDate ?? '', summary: description.slice(0, LONGEST_SUMMARY) },
       { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, LONGEST_SUMMARY) },
     ],

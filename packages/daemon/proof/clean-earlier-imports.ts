@@ -13,7 +13,7 @@ import type { ServiceLog } from '../log/service-log.ts';
 import { LONGEST_SUMMARY } from './anonymous-job.ts';
 import { harmlessWords, type IsHarmless } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
-import { jobsOfAgents } from './proven-jobs.ts';
+import { isImported, jobsOfAgents } from './proven-jobs.ts';
 import { slug } from './slug.ts';
 import { TELLING_WORDS } from './telling-words.ts';
 import { workDone } from './work-done.ts';
@@ -50,9 +50,8 @@ function cleanSite(
   let deleted = 0;
   for (const job of listLocalProofItems(workspace, siteUid)) {
     const { id, locality, postcode, job_date: jobDate, source } = job;
-    // An import never brings a review, a picture or a longer text, and whoever adds a job can call it imported.
-    const isImported = source.endsWith('_csv') && !job.review_excerpt && !job.asset_path;
-    if (!isImported || job.summary.length > LONGEST_SUMMARY) continue;
+    // No import has brought a longer text either.
+    if (!isImported(job) || job.summary.length > LONGEST_SUMMARY) continue;
     // What is clean would lose a little each time, as "day 1" its number.
     if (isAgain && !TELLING_WORDS.test(`${job.summary}\n${job.service_slug}`)) continue;
     const service = workDone(job.service_slug.replaceAll('-', ' '), isHarmless);

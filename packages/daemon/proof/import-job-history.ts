@@ -28,13 +28,14 @@ export function importJobHistory(
   const today = dayOfSite(site, new Date());
   return imports.take({ [siteUid]: 1 }, async () => {
     const history = await storeWork.read('readJobHistory', { ...input, today });
-    const { detectedFormat, rowsParsed, jobs, piiFieldsStripped, leftOut } = history;
+    const { detectedFormat, rowsParsed, jobs, cleaned, piiFieldsStripped, leftOut } = history;
     const source = PROOF_SOURCES[detectedFormat];
     const recordedBy = actorOf(caller);
-    for (let at = 0; at < jobs.length; at += JOBS_AT_ONCE) {
+    const changed = [...jobs.map((job) => ({ ...job, recordedBy })), ...cleaned];
+    for (let at = 0; at < changed.length; at += JOBS_AT_ONCE) {
       joinWrites(workspace.db, () => {
-        for (const job of jobs.slice(at, at + JOBS_AT_ONCE)) {
-          upsertLocalProofItem(workspace, { ...job, siteUid, source, recordedBy });
+        for (const job of changed.slice(at, at + JOBS_AT_ONCE)) {
+          upsertLocalProofItem(workspace, { ...job, siteUid, source });
         }
       });
       await nextTurn();

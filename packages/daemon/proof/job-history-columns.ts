@@ -30,6 +30,7 @@ const PRIVATE =
 /** Days that say nothing of when a job was done. */
 const OTHER_DAY =
   /birth|creat|due|enquir|request|quot|order|purchas|pay|paid|sign|lease|warrant|expir|issue|book(?!ing start)|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|expect|target|plan|first|last|next|follow|until|by$/;
+const ANIMAL = /\b(?:animal|pet|dog|horse|species|breed|owner)s?\b/;
 const NO_CUSTOMER =
   /\b(?:job name|service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
 
@@ -53,6 +54,9 @@ const headingsOfParts = (whose: string) => ({
     resolution|actions? taken|scope of works?|what(?: for)?|(?:job|work|task)s?`,
   notes: `treatment, (?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
   title: 'job name, job title, (?:task )?title|(?:task|service) name|subject|(?:line )?items?',
+  /** What is kept of a practice's visits: their kind. Other exports have none. */
+  visit: `(?:${JOB}|booking |session |consult(?:ation)? )?types?, type of ${JOB}, (?:product )?services?,
+    (?:appointment|treatment|service) name, (?:line )?items?, (?:service )?categor(?:y|ies)`,
   service: `(?:product )?services?, (?:job )?categor(?:y|ies), ${JOB}type|type of ${JOB}, cost cent(?:re|er)`,
   customer: `(?!.*(?:${NO_CUSTOMER.source})).*\\b(?:customer|client|contact|\\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\\b.*`,
   /** These are names too, but weren't taken for such by earlier versions. */
@@ -93,6 +97,15 @@ export function formatOf(headings: readonly string[]): JobHistoryFormat {
   return best.score > 0 ? best.format : 'generic';
 }
 
+/** Whether people are treated there, so that nearly all that an export tells of a visit is about their health. */
+function isOfPractice(headings: readonly string[]): boolean {
+  const has = (what: RegExp) => headings.some((heading) => what.test(heading));
+  // A vet's patients have a client or an owner, and Victoria's builders are practitioners too.
+  const hasPatients = has(/\bpatients?\b/) && !has(/\bclients?\b/);
+  const hasPractitioners = has(/(?<!\b(?:building|plumbing) )\bpractitioners?\b/);
+  return (hasPatients || hasPractitioners) && !has(ANIMAL);
+}
+
 /** Finds the columns that make jobs of the rows, or says which are missing. */
 export function columnsOf(headings: readonly string[], rows: readonly string[][]): JobColumns {
   const find = (whose: string) =>
@@ -124,12 +137,19 @@ export function columnsOf(headings: readonly string[], rows: readonly string[][]
   // "Left shoulder" is noted of dry needling.
   if (columns.notes.includes(columns.description[0]!)) columns.title.push(...columns.service);
   columns.personal = [...new Set([...columns.customer, ...columns.personal])];
+  const isPractice = isOfPractice(headings);
+  if (isPractice) {
+    const isDescription = (column: number) => headings[column]!.includes('description');
+    columns.service = columns.visit.filter(hasWords).slice(0, 1);
+    columns.visit = best(columns.service, columns.description.filter(isDescription));
+  } else columns.visit = [];
 
   const missing = [
     columns.date.length === 0 && 'No column says when a job was done: call it “Date completed”.',
     columns.suburb.length + columns.address.length === 0 &&
       'No column says where a job was done: call it “Suburb”.',
-    columns.description.length === 0 && 'No column says what was done: call it “Description”.',
+    (isPractice ? columns.visit : columns.description).length === 0 &&
+      `No column says what was done: call it “${isPractice ? 'Appointment type' : 'Description'}”.`,
   ].filter(Boolean);
   if (missing.length > 0) throw new AppError('invalid_input', missing.join(' '), { field: 'csvText' });
   return columns;

@@ -30,6 +30,11 @@ export function isToCome(site: SiteRow, day: string): boolean {
   return day > dayOfSite(site, now) && day > dayOfSite(null, now);
 }
 
+/** An import never brings a review or a picture, and whoever adds a job can call it imported. */
+export function isImported({ source, review_excerpt, asset_path }: LocalProofItemRow): boolean {
+  return source.endsWith('_csv') && !review_excerpt && !asset_path;
+}
+
 /** The ids of the jobs that only agents have recorded. */
 export function jobsOfAgents(workspace: WorkspaceStore, siteUid: string): Set<string> {
   const recorders = [...listProofRecorders(workspace, siteUid)];

@@ -99,6 +99,24 @@ test('neither a picture, a long text nor a missing quotation mark hides a job or
 });
 
 test.each([
+  // Of a practice's visits only the kind is kept.
+  ['Patient,Appointment Type,Description', 'Rose,Filling,"Filling, meth use"', 'Filling'],
+  [
+    'Practitioner,Client,Type,Treatment Notes',
+    'Amy Lee,Rose,Initial consult,Numb fingers',
+    'Initial consult',
+  ],
+  ['Patient Name,Item,Notes,Product Description', 'Rose Hill,505,Numb fingers,Long consult', 'Long consult'],
+  // Others' exports may sound like one.
+  ['Patient,Client,Service,Notes', 'Biscuit,Rose Hill,Surgery,Two teeth out', 'Surgery. Two teeth out'],
+  ['Practitioner,Pet,Owner,Description', 'Amy Lee,Biscuit,Rose,Two teeth out', 'Two teeth out'],
+  ['Building Practitioner,Type,Description', 'Amy Lee,House,New beams', 'New beams'],
+])('of a job under "%s" is kept what may be', (headings, row, summary) => {
+  expect(read(`Date,Suburb,${headings}`, `1/2/2026,Perth,${row}`).jobs).toMatchObject([{ summary }]);
+});
+
+test.each([
+  ['Date,Suburb,Patient,Notes', '1/2/2026,Perth,Rose,Numb fingers', 'what was done'],
   ['Created,Due Date,Suburb,Description', '1/2/2026,2/2/2026,Perth,New tap', 'when a job was done'],
   ['Date,Description', '1/2/2026,New tap', 'where a job was done'],
   ['Date,Suburb,Driver Notes', '1/2/2026,Perth,Gate 5520', 'what was done'],

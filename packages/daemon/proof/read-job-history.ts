@@ -9,7 +9,7 @@ import { findStored } from './find-stored.ts';
 import { harmlessWords } from './harmless-words.ts';
 import { digestsOfStored, INSTEAD_OF, jobDigests } from './job-digest.ts';
 import { columnsOf, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
-import { jobsOfAgentsByDigest } from './proven-jobs.ts';
+import { isImported, jobsOfAgentsByDigest } from './proven-jobs.ts';
 
 export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
   /** Where the site is. Jobs after it aren't done yet. */
@@ -21,6 +21,8 @@ export interface JobHistory {
   rowsParsed: number;
   /** The jobs that the site has no proof of yet, some with the id under which an agent had recorded them. */
   jobs: (AnonymousJob & { id: string | undefined })[];
+  /** Stored visits of a practice that tell more than their kind, as they may be kept. */
+  cleaned: (AnonymousJob & { id: string })[];
   piiFieldsStripped: number;
   /** How many rows were left out, by the reason. */
   leftOut: Map<string, number>;
@@ -39,7 +41,7 @@ export function readJobHistory(
   const columns = columnsOf(headings, rows);
   const dates = rows.flatMap((row) => columns.date.map((column) => row[column] ?? ''));
   const reading = { columns, isMonthFirst: areMonthFirst(dates), isHarmless: harmlessWords() };
-  const { known, alike, ofAgents } = storedJobs(workspace, siteUid);
+  const { known, alike, ofAgents, imported } = storedJobs(workspace, siteUid);
   const leftOut = new Map<string, number>();
   const leaveOut = (reason: string, times = 1) => leftOut.set(reason, (leftOut.get(reason) ?? 0) + times);
   let piiFieldsStripped = 0;
@@ -58,18 +60,28 @@ export function readJobHistory(
   }
   const stored = findStored(done, alike, (digest) => known.get(digest) ?? 0);
   if (stored.size > 0) leaveOut('already imported', stored.size);
+  const cleaned = [...stored].flatMap(([{ job, digests }, digest]) => {
+    const [own, ...earlier] = digests;
+    if (columns.visit.length === 0 || digest === own) return [];
+    const ids = [digest, ...earlier].map((each) => imported.get(each) ?? []).find(({ length }) => length > 0);
+    return ids ? { ...job, id: ids.shift()! } : [];
+  });
   const left = done.filter((each) => !stored.has(each));
   const recorded = findStored(left, alike, (digest) => ofAgents.get(digest)?.length ?? 0);
   return {
     detectedFormat: format === 'auto' ? formatOf(headings) : format,
     rowsParsed: rows.length,
     jobs: left.map((each) => ({ ...each.job, id: ofAgents.get(recorded.get(each) ?? '')?.shift() })),
+    cleaned,
     piiFieldsStripped,
     leftOut,
   };
 }
 
-/** How many jobs are known under each digest, by what else they are recognised, and which only agents have recorded. */
+/**
+ * How many jobs are known under each digest, by what else they are recognised, which only agents have recorded, and which an
+ * import brought.
+ */
 function storedJobs(workspace: WorkspaceStore, siteUid: string) {
   const known = new Map<string, number>();
   const alike = new Map<string, Set<string>>();
@@ -80,12 +92,16 @@ function storedJobs(workspace: WorkspaceStore, siteUid: string) {
   // An export says of a job that an agent recorded that it was really done.
   const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
   const idsOfAgents = new Set([...ofAgents.values()].flat());
-  for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
-    know(digestsOfStored(locality, job_date, summary), idsOfAgents.has(id) ? 0 : 1);
+  const imported = new Map<string, string[]>();
+  for (const job of listLocalProofItems(workspace, siteUid)) {
+    const digests = digestsOfStored(job.locality, job.job_date, job.summary);
+    know(digests, idsOfAgents.has(job.id) ? 0 : 1);
+    if (isImported(job) && !idsOfAgents.has(job.id))
+      imported.getOrInsertComputed(digests[0]!, () => []).push(job.id);
   }
   // The export goes on naming what the owner doesn't want here.
   for (const record of listDeletedRecords(workspace, siteUid)) {
     know(record.replace(INSTEAD_OF, '').split(' '), record.startsWith(INSTEAD_OF) ? -1 : 1);
   }
-  return { known, alike, ofAgents };
+  return { known, alike, ofAgents, imported };
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { PLACES } from './places.ts';
 import { TRADE_WORDS } from './trade-searches.ts';
 
@@ -113,11 +114,22 @@ function isLongWord(words: string): boolean {
   return words.length >= LONG_WORD && !words.includes(' ');
 }
 
-/** Towns and the forms of a word itself say nothing of a business: "Campbelltown" of Campbell's, "cleaners" of Clean Co. */
+/** Towns and everyday words say nothing of a business: "Campbelltown" of Campbell's, "electrician" of Electric Bros. */
 function goingOn(word: string): string {
-  const places = [...PLACES.keys()].filter((place) => place.startsWith(word.toLowerCase()));
-  const rests = places.map((place) => place.slice(word.length));
-  return `${word}(?!(?:${[FORMS, ...rests].join('|')})(?!\\S))\\S*`;
+  const own = word.toLowerCase();
+  const tradeWords = TRADE_WORDS.map((each) => each.replace('*', ''));
+  const others = [own, ...PLACES.keys(), ...tradeWords, ...everydayWords(own)];
+  const rests = others
+    .filter((other) => other.startsWith(own))
+    // Conveyance, but conveyancing
+    .map((other) => other.slice(own.length).replace(/e$/, 'e?'));
+  return `${word}(?!(?:${rests.join('|')})(?:${FORMS}|s)?(?!\\S))\\S*`;
+}
+
+/** The words of the dictionary that begin so. It is read each time, since that takes a millisecond and keeps nothing. */
+function everydayWords(beginning: string): string[] {
+  const dictionary = readFileSync(new URL('index.dic', import.meta.resolve('dictionary-en-au')), 'utf8');
+  return dictionary.match(new RegExp(`^${beginning}[a-z]*`, 'gm')) ?? [];
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

@@ -33,7 +33,7 @@ test('whoever changes a table raises the version of the rules, and writes both d
   const words = trades.trades.map((trade) => trade.words);
   const tables = createHash('sha256').update(JSON.stringify([towns, regions, words]));
   expect({ version: RULE_VERSION, tables: tables.digest('hex').slice(0, 16) }).toEqual({
-    version: '5',
+    version: '6',
     tables: '2785d69d015daa54',
   });
 });

@@ -3,7 +3,7 @@ import { areaParts } from './area-parts.ts';
 import { wordsOf } from './phrases.ts';
 
 /** Raised with every change to how queries are sorted, so that those stored are sorted again. */
-export const RULE_VERSION = '5';
+export const RULE_VERSION = '6';
 
 /** What makes a search local wherever the business is. */
 export const LOCAL_INTENT_TERMS: readonly string[] = [

@@ -98,7 +98,7 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
         />
         <TextAreaField
           label="Brand Exclude Regex (JS syntax)"
-          hint="The names of the business, separated by commas, such as Murphy & Sons, Murphys. Or a regular expression."
+          hint="The names of the business, separated by commas or on lines of their own (Shift+Enter), such as Murphy & Sons, Murphys. Or a regular expression."
           rows={1}
           mono
           autoComplete="off"

@@ -1,6 +1,6 @@
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { titleTest } from '#gsc-segments/business-names.ts';
+import { nameFinder, titleTest } from '#gsc-segments/business-names.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { ownAddresses } from '../sites/own-hosts.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
@@ -44,7 +44,9 @@ export function rankHistory(
   );
   const isOwnAddress = ownAddresses(stores, site);
   const places = listSiteLocations(stores.workspace, site.site_uid, true);
-  const isOwnName = titleTest(site.name, ...places.map(({ label }) => label));
+  // A rival can be called "Workshop" as a place is, but hardly "Tidewell Belmont".
+  const branches = places.map(({ label }) => label).filter(nameFinder([site.name]));
+  const isOwnName = titleTest(site.name, ...branches);
   const isOwn = ({ cid, domain, title }: GeoGridCompetitorEntry) =>
     isOwnAddress(domain) || (cid && ownListings.has(cid)) || isOwnName(title ?? '');
   const leaders = ofDays

@@ -111,18 +111,26 @@ test('a map grid is one, though midnight passes meanwhile or some of its points 
   expect(await grid(5)).toEqual({ selectedDate: '2026-12-09', totalPins: 25 });
 });
 
-test.each(['Tidewell Pty Ltd', 'Bayside Drains'])(
-  'the business is found as "%s" where its listing leads to no page of its own',
-  async (title) => {
+test.each<[place: string, listings: string[], own: string, rivals: string[]]>([
+  [
+    'Workshop',
+    ['Workshop', 'Tidewell Dental', 'Tidewell Pty Ltd'],
+    'Tidewell Pty Ltd',
+    ['Workshop', 'Tidewell Dental'],
+  ],
+  ['Bayside Drains', ['Tidewell Dental', 'Bayside Drains'], 'Bayside Drains', ['Tidewell Dental']],
+  ['Tidewell Belmont', ['Tidewell', 'Belmont', 'Tidewell Belmont'], 'Tidewell Belmont', ['Belmont']],
+])(
+  'a business at "%s" is told by its name among %j, where no listing leads to a page of its own',
+  async (label, titles, own, rivals) => {
     const { world, provider, siteUid } = await worldWithSite();
-    const place = { siteUid, label: 'Bayside Drains', centerLat: -38.15, centerLng: 144.3 };
-    await world.call('locations.upsert', place);
-    const own = { ...listing(2, title), domain: 'www.facebook.com' };
-    provider.pages.set('plumber', [listing(1, 'Tidewell Dental'), own]);
+    await world.call('locations.upsert', { siteUid, label, centerLat: -38.15, centerLng: 144.3 });
+    const found = titles.map((title, at) => ({ ...listing(at + 1, title), domain: 'www.facebook.com' }));
+    provider.pages.set('plumber', found);
     const { result } = await world.call('geoGrid.run', { siteUid, queryText: 'plumber', mode: 'live' });
     await world.call('paid.confirm', { previewId: result!.preview!.previewId });
     const { avgRank, competitorHistory } = await world.call('geoGrid.snapshot', { siteUid });
-    expect(avgRank).toBe(2);
-    expect(competitorHistory.map(({ name }) => name)).toEqual(['Tidewell', 'Tidewell Dental']);
+    expect(avgRank).toBe(titles.indexOf(own) + 1);
+    expect(competitorHistory.map(({ name }) => name)).toEqual(['Tidewell', ...rivals]);
   },
 );

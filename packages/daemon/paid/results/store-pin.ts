@@ -1,6 +1,6 @@
 import { getSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
-import { titleTest } from '#gsc-segments/business-names.ts';
+import { nameFinder, titleTest } from '#gsc-segments/business-names.ts';
 import { pinKey } from '../../local-maps/grid-layout.ts';
 import { type RivalRanks, rivalKey, saveRivalRanks } from '../../local-maps/rival-ranks.ts';
 import { LAST_RANK } from '../../local-maps/stored-grids.ts';
@@ -20,8 +20,11 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   const found = items.filter(({ type }) => type === 'maps_search');
   const { workspace } = stores;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
-  const isOwnName = titleTest(context.targetName ?? bought.site.name, location?.label ?? '');
-  const own = ownListing(found, context, linksTo({ stores }, bought), isOwnName);
+  const name = context.targetName ?? bought.site.name;
+  const label = location?.label ?? '';
+  // A stranger can be called "Workshop" as its place is, but hardly "Tidewell Belmont".
+  const names = nameFinder([name])(label) ? [label, name] : [name, label];
+  const own = ownListing(found, context, linksTo({ stores }, bought), names);
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
   const target = upsertTrackedTarget(workspace, {
@@ -73,13 +76,15 @@ function ownListing(
   items: readonly ResultItem[],
   { targetCid, targetPlaceId }: PinContext,
   isOwn: ReturnType<typeof linksTo>,
-  isOwnName: ReturnType<typeof titleTest>,
+  names: readonly string[],
 ): ResultItem | undefined {
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
     // Many a listing leads to no web site, or to a page on Facebook.
-    items.find(({ title }) => isOwnName(title ?? ''))
+    names
+      .map((name) => titleTest(name))
+      .flatMap((isName) => items.find(({ title }) => isName(title ?? '')) ?? [])[0]
   );
 }

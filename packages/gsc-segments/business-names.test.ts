@@ -33,19 +33,6 @@ test.each([
 });
 
 test.each([
-  ['Electric', 'electric bros|electricbros|electric', 'electricians newtown|electrical contractor'],
-  ['chiro', 'chirohub geelong', 'chiropractor geelong|chiropractic clinic'],
-  ['Arbor', 'arborfix', 'arborist|arborists near me'],
-  ['Convey', 'conveyright', 'conveyancer newtown|conveyancing'],
-  ['Pennyfern', 'pennyfern|pennyferns|pennyferntaps', 'penny'],
-  ['Penny', 'pennyfern', 'pennyweight'],
-])('%s can be how %s begins, but not %s', (name, own, others) => {
-  const isNamed = nameFinder([name], { mayGoOn: true });
-  expect(own.split('|').filter((text) => !isNamed(text))).toEqual([]);
-  expect(others.split('|').filter(isNamed)).toEqual([]);
-});
-
-test.each([
   ['Perth Plumbers', 'Try **Perth Plumbers**, or Tap Co.', true],
   ['Perth Plumbers', 'Try Perth Plumbers™ or Tap Co.¹', true],
   ['Perth Plumbers', 'Most Perth plumbers charge a call-out fee.', false],

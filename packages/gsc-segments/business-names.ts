@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { PLACES } from './places.ts';
 import { TRADE_WORDS } from './trade-searches.ts';
 
 /**
@@ -24,21 +22,22 @@ const SHORT_FORMS: readonly [RegExp, string][] = [
 /** What may follow a name in the same word: "Harbour City" is also "harbourcityplumbing". */
 const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\\S*')).join('|');
 const LONG_WORD = 5;
-/** How everyday words go on, as in "sparky", "painter", "lighting" and "sharpening". */
-const FORMS = '(?:en)?(?:e?[dr]s?|ings?)|y|ies';
 /** After a short word, a full stop mostly belongs to that. */
 const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 
 /**
- * Tells whether a title or a search has one of some names. With `mayGoOn`, one of a single word can be how a longer one
+ * Tells whether a title or a search has one of some names. With `longerNames`, one of a single word can be how a longer one
  * begins, as "penny" for Pennyfern.
  */
-export function nameFinder(names: readonly string[], { mayGoOn = false } = {}): (text: string) => boolean {
+export function nameFinder(
+  names: readonly string[],
+  longerNames?: (word: string) => string,
+): (text: string) => boolean {
   const sought = names.map(wordsOfName).filter((words) => words !== '');
   if (sought.length === 0) return () => false;
   // Who looks for "Outlaw Barbers" may type "outlaw barber".
   const spellings = sought.map((words) => spelt(words.replace(/(?<= .+[^s])s$/i, '')));
-  const longer = mayGoOn ? sought.filter(isLongWord).map(goingOn) : [];
+  const longer = longerNames ? sought.filter(isLongWord).map(longerNames) : [];
   const pattern = within([...spellings, ...longer].join('|'));
   return (text) => plainWords(text).search(pattern) >= 0;
 }
@@ -112,24 +111,6 @@ function spelt(words: string): string {
 /** Of short words and of several, too much else begins alike: "Ace", "Fitzroy Physio". */
 function isLongWord(words: string): boolean {
   return words.length >= LONG_WORD && !words.includes(' ');
-}
-
-/** Towns and everyday words say nothing of a business: "Campbelltown" of Campbell's, "electrician" of Electric Bros. */
-function goingOn(word: string): string {
-  const own = word.toLowerCase();
-  const tradeWords = TRADE_WORDS.map((each) => each.replace('*', ''));
-  const others = [own, ...PLACES.keys(), ...tradeWords, ...everydayWords(own)];
-  const rests = others
-    .filter((other) => other.startsWith(own))
-    // Conveyance, but conveyancing
-    .map((other) => other.slice(own.length).replace(/e$/, 'e?'));
-  return `${word}(?!(?:${rests.join('|')})(?:${FORMS}|s)?(?!\\S))\\S*`;
-}
-
-/** The words of the dictionary that begin so. It is read each time, since that takes a millisecond and keeps nothing. */
-function everydayWords(beginning: string): string[] {
-  const dictionary = readFileSync(new URL('index.dic', import.meta.resolve('dictionary-en-au')), 'utf8');
-  return dictionary.match(new RegExp(`^${beginning}[a-z]*`, 'gm')) ?? [];
 }
 
 /** Finds names that begin and end where words do, also with an "s" behind them: "Harbour City Plumbing's van". */

@@ -4,6 +4,7 @@ import { areaFinder } from './area-finder.ts';
 import { BrandMatcher } from './brand-matcher.ts';
 import { listedNames } from './brand-terms.ts';
 import { nameFinder } from './business-names.ts';
+import { longerNames } from './longer-names.ts';
 import { phraseFinder, wordsOf } from './phrases.ts';
 import { LOCAL_INTENT_TERMS, type SegmentRules } from './segment-rules.ts';
 import { tradeFinder } from './trade-searches.ts';
@@ -50,7 +51,7 @@ export function brandTest({
   const terms = brandPattern ?? '';
   const names = listedNames(terms);
   if (names) {
-    const isNamed = nameFinder(names, { mayGoOn: true });
+    const isNamed = nameFinder(names, longerNames);
     return (queries) => queries.map(isNamed);
   }
   try {

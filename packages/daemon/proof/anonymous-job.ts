@@ -4,7 +4,7 @@ import type { JobColumns, JobPart } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
 import { slug } from './slug.ts';
 import { REMOVED } from './telling-words.ts';
-import { workDone } from './work-done.ts';
+import { LONGEST_SUMMARY, workDone } from './work-done.ts';
 
 /** A job as it may be kept: nothing in it tells whose it was. */
 export interface AnonymousJob {
@@ -26,8 +26,6 @@ const FINISHED =
   /^(?:(?:job|work|visit|invoice|fully|100 ?%) )?(?:invoiced|paid|closed(?! lost)|archived|resolved|completed?|finished|done)\b|^(?:unpaid|awaiting payment|invoice sent|to be invoiced|ready to invoice)$/i;
 /** What stands under "Completed" of a job that isn't. */
 const NOT_YET = /^(?:no?|false|\d?\d ?%)?$/i;
-/** No import has ever kept more of a description. */
-export const LONGEST_SUMMARY = 1_000;
 /** Of a longer one only so much is read, since cleaning takes its time. */
 const LONGEST_CELL = 10_000;
 

@@ -10,13 +10,12 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { ServiceLog } from '../log/service-log.ts';
-import { LONGEST_SUMMARY } from './anonymous-job.ts';
 import { harmlessWords, type IsHarmless } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { isImported, jobsOfAgents } from './proven-jobs.ts';
 import { slug } from './slug.ts';
 import { TELLING_WORDS } from './telling-words.ts';
-import { workDone } from './work-done.ts';
+import { LONGEST_SUMMARY, workDone } from './work-done.ts';
 
 /** The key in `workspace_meta` for a digest of the telling words by which this was done last. Earlier versions kept its time there. */
 const CLEANED_BY = 'proof.imports_cleaned_at';

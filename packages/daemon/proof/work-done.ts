@@ -2,6 +2,9 @@ import { decodeHTML } from 'entities';
 import type { IsHarmless } from './harmless-words.ts';
 import { REMOVED, TELLING_WORDS } from './telling-words.ts';
 
+/** No import has ever kept more of a description. */
+export const LONGEST_SUMMARY = 1_000;
+
 /** Some programs keep what was typed as the markup of a page. */
 const TAG = /<\/?[a-z][^<>]*>/gi;
 const GAP = RegExp.escape(REMOVED);

@@ -1,9 +1,5 @@
-import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import regions from '#shared/localities/au-regions.json' with { type: 'json' };
-import towns from '#shared/localities/au-towns.json' with { type: 'json' };
-import { RULE_VERSION, rulesetHash, type SegmentRules } from './segment-rules.ts';
-import trades from './trade-searches.json' with { type: 'json' };
+import { rulesetHash, type SegmentRules } from './segment-rules.ts';
 
 const rules: SegmentRules = {
   brandPattern: 'acme',
@@ -27,13 +23,4 @@ test('rules that sort alike have one hash, all others their own', () => {
   ];
   const hashes = others.map((change) => rulesetHash({ ...rules, ...change }));
   expect(new Set([hash, ...hashes]).size).toBe(others.length + 1);
-});
-
-test('whoever changes a table raises the version of the rules, and writes both down here', () => {
-  const words = trades.trades.map((trade) => trade.words);
-  const tables = createHash('sha256').update(JSON.stringify([towns, regions, words]));
-  expect({ version: RULE_VERSION, tables: tables.digest('hex').slice(0, 16) }).toEqual({
-    version: '6',
-    tables: '2785d69d015daa54',
-  });
 });

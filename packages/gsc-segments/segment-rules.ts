@@ -1,9 +1,16 @@
 import { createHash } from 'node:crypto';
+import regions from '#shared/localities/au-regions.json' with { type: 'json' };
+import towns from '#shared/localities/au-towns.json' with { type: 'json' };
 import { areaParts } from './area-parts.ts';
 import { wordsOf } from './phrases.ts';
+import table from './trade-searches.json' with { type: 'json' };
 
-/** Raised with every change to how queries are sorted, so that those stored are sorted again. */
+/**
+ * Raised with every change to how queries are sorted, so that those stored are sorted again. A change of the tables tells by
+ * itself.
+ */
 export const RULE_VERSION = '6';
+const TABLES = digest([towns, regions, table.trades.map(({ words }) => words)]);
 
 /** What makes a search local wherever the business is. */
 export const LOCAL_INTENT_TERMS: readonly string[] = [
@@ -35,8 +42,12 @@ export interface SegmentRules {
 export function rulesetHash({ brandPattern, brandFlags, ...terms }: SegmentRules): string {
   const brand = brandPattern === null ? null : [brandPattern, brandFlags];
   const areas = spelledOut(areaParts(terms.serviceAreas));
-  const rules = [RULE_VERSION, brand, areas, spelledOut(terms.serviceTerms), terms.isAbroad];
-  // Short, because it is stored with each query of a site.
+  const rules = [RULE_VERSION, TABLES, brand, areas, spelledOut(terms.serviceTerms), terms.isAbroad];
+  return digest(rules);
+}
+
+/** Short, because it is stored with each query of a site. */
+function digest(rules: unknown[]): string {
   return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
 }
 

@@ -34,7 +34,8 @@ async function worldWithBusiness() {
 }
 
 test("listings are found by the site's own links and in searches, and never made up", async () => {
-  const { workspace, siteUid, check, host, internet } = await worldWithBusiness();
+  const { call, workspace, siteUid, check, host, internet } = await worldWithBusiness();
+  await call('locations.upsert', { siteUid, label: 'Belmont' });
   host('tidewell.example', {
     '/': () =>
       html(`<a rel="nofollow" href="https://www.yelp.com.au/biz/tidewell">Yelp</a><a href="/contact-us">Contact</a>
@@ -50,7 +51,7 @@ test("listings are found by the site's own links and in searches, and never made
       ...{ siteUid, observedDate: '2026-11-20', kind: 'serp_google', queryText: 'plumber' },
       top3Competitors: [
         seen('Tidewell Plumbing - Geelong', 'https://www.truelocal.com.au/business/tidewell/geelong'),
-        seen('Rival Plumbing', 'https://www.wordofmouth.com.au/reviews/rival'),
+        seen('Rival Plumbing - Belmont', 'https://www.wordofmouth.com.au/reviews/rival'),
       ],
     },
   ]);

@@ -45,7 +45,7 @@ export async function checkDirectories(
   const signal = AbortSignal.timeout(LONGEST_CHECK_MS);
   const rules = new CrawlerRules(http, signal);
   const business = businessOf(workspace, site);
-  const listings = given ?? (await findListings(workspace, site, business, { http, rules, signal }));
+  const listings = given ?? (await findListings(workspace, site, { http, rules, signal }));
   // The site that links to them may only be out of reach.
   if (!given && listings.length === 0 && !(await isOnline(service, signal))) throw offline();
   let checked = 0;

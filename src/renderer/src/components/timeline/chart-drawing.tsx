@@ -129,7 +129,8 @@ const Ground = memo(({ scales, model: { lag }, domain, holidays, freezes }: Grou
 
 type LinesProps = Pick<ChartContent, 'scales' | 'model' | 'series' | 'releases' | 'alertMarkers'>;
 
-const Lines = memo(({ scales, model: { points }, series, releases, alertMarkers }: LinesProps) => {
+const Lines = memo(({ scales, model, series, releases, alertMarkers }: LinesProps) => {
+  const { points, lag, domainStart } = model;
   const fade = useId();
   const { mainKey, showMain, showSessions } = series;
   const main = showMain ? knownRuns(points.map((point) => point[mainKey])) : [];
@@ -141,29 +142,14 @@ const Lines = memo(({ scales, model: { points }, series, releases, alertMarkers 
   const taken = [
     ...releases.map(({ release_date }) => scales.xForDate(release_date)),
     ...alertMarkers.map(({ date }) => scales.xForDate(date)),
+    ...(lag ? [lagEdge(scales, lag, domainStart)] : []),
   ];
-  const [mainName, sessionsName] = [
+  const mainName =
     showMain &&
-      namePlace(
-        series.mainLabel,
-        points,
-        mainKey,
-        showSessions ? 'ga4Sessions' : null,
-        'above',
-        scales,
-        taken,
-      ),
+    namePlace(series.mainLabel, points, mainKey, showSessions && 'ga4Sessions', null, scales, taken);
+  const sessionsName =
     showSessions &&
-      namePlace(
-        'GA4 organic sessions',
-        points,
-        'ga4Sessions',
-        showMain ? mainKey : null,
-        'below',
-        scales,
-        taken,
-      ),
-  ];
+    namePlace('GA4 organic sessions', points, 'ga4Sessions', showMain && mainKey, mainName, scales, taken);
   return (
     <>
       <linearGradient id={fade} x1={0} y1={0} x2={0} y2={1}>

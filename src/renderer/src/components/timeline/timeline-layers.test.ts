@@ -7,6 +7,7 @@ import { chartScales } from './chart-scales.ts';
 import { type SeriesMode, shownSeries } from './chart-series.ts';
 import { holidayCoverageSentence, holidayLegendText } from './holiday-coverage-text.ts';
 import { metricToggles } from './metric-strip.tsx';
+import { namePlace } from './name-place.ts';
 import { compareRelease, hasGoneLive, windowReason } from './release-comparison.tsx';
 import { freezeStrips, releaseTags } from './release-marks.tsx';
 import { change, rows as replayRows, trace } from './replay-rows.ts';
@@ -243,4 +244,27 @@ test.each([
 test('a single day stands in the middle of the plot', () => {
   const scales = chartScales(100, { start: '2026-12-01', end: '2026-12-01' }, 0);
   expect([scales.left, scales.right, scales.xForDate(addDays('2026-12-01', 0))]).toEqual([28, 84, 56]);
+});
+
+test.each<[string, (day: number) => [clicks: number, visits: number]]>([
+  ['visits above', () => [40, 60]],
+  ['visits below', () => [60, 40]],
+  ['visits far above a line of zeros', () => [0, 400]],
+  ['lines that cross', (day) => [day, 28 - day]],
+  ['lines that go up and down together', (day) => [20 + 10 * (day % 2), 40 + 30 * (day % 2)]],
+])('with %s each name stands at its own line', (_what, figures) => {
+  const { points } = buildTimelineModel(
+    rows('2026-12-01', '2026-12-28', (date) => {
+      const [gscClicks, ga4OrganicSessions] = figures(Number(date.slice(-2)));
+      return { gscClicks, ga4OrganicSessions };
+    }),
+  );
+  const largest = Math.max(...points.flatMap(({ clicks, ga4Sessions }) => [clicks!, ga4Sessions!]));
+  const scales = chartScales(694, { start: '2026-12-01', end: '2026-12-28' }, largest);
+  const clicks = namePlace('Clicks', points, 'clicks', 'ga4Sessions', null, scales, [])!;
+  const visits = namePlace('GA4 organic sessions', points, 'ga4Sessions', 'clicks', clicks, scales, [])!;
+  const distance = ({ x, y }: typeof clicks, line: 'clicks' | 'ga4Sessions') =>
+    Math.abs(scales.yForValue(points.find(({ end }) => scales.xForDate(end) === x)![line]!) - y + 4);
+  expect(distance(clicks, 'clicks')).toBeLessThan(distance(clicks, 'ga4Sessions'));
+  expect(distance(visits, 'ga4Sessions')).toBeLessThan(distance(visits, 'clicks'));
 });

@@ -108,6 +108,9 @@ test.runIf(process.platform === 'linux')(
       stderr: '',
     });
     expect(await launchedBy()).toBe('app');
+    expect((await drumel(['setup', 'status'], env)).stdout).toMatch(
+      /^optional +Background service +Not set up: .*\n +`npm run --silent drumel -- service enable`$/m,
+    );
     expect(await drumel(['service', 'enable'], env)).toMatchObject({ code: 0, stderr: '' });
     expect(await launchedBy()).toBe('systemd');
     expect((await drumel(['service', 'status'], env)).stdout).toContain(

@@ -1,7 +1,13 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { LaunchAgentServiceManager } from '#engine/daemon/login-service/launch-agent-service-manager.ts';
+import { nodeServiceFs } from '#engine/daemon/login-service/service-fs.ts';
+import { standardDataDir } from '#engine/storage/data-dir.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
+import { pretendEnv } from './support/pretend.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
 import type { Answer } from './world/internet/internet.ts';
+import { openPage } from './world/open-page.ts';
 import { startWorld } from './world/world.ts';
 
 const page =
@@ -115,4 +121,32 @@ test('what came of saving a login is seen where it was typed', async () => {
   await window.keyboard.press('Enter');
   const notice = window.getByRole('status').filter({ hasText: 'DataForSEO credentials stored' });
   expect((await notice.boundingBox())!.y).toBeGreaterThanOrEqual(44);
+});
+
+test('a login service that only a terminal can turn on is to do until it is on', async () => {
+  const home = temporaryFolder();
+  pretendEnv({ HOME: home, XDG_DATA_HOME: home, LOCALAPPDATA: home, XDG_RUNTIME_DIR: undefined });
+  const dataDir = standardDataDir();
+  await startWorld({ dataDir, dueTasks: [] });
+  let isOn = false;
+  const serviceManager = new LaunchAgentServiceManager({
+    runner: async () => ({ code: isOn ? 0 : 113, stdout: '', stderr: '' }),
+    fs: { ...nodeServiceFs, exists: () => isOn },
+  });
+  const { page, close } = await openPage({
+    dataDir,
+    autoSpawn: false,
+    serviceManager,
+    usesLoginService: false,
+  });
+  onTestFinished(close);
+  await page.getByRole('button', { name: '3. Background service, To do' }).click();
+  const card = page.getByRole('region', { name: 'Login service' });
+  await card.getByText(/drumel -- service enable$/).waitFor();
+  expect(await card.getByRole('button').count()).toBe(0);
+
+  isOn = true;
+  await page.evaluate(`dispatchEvent(new Event('focus'))`);
+  await page.getByRole('button', { name: '3. Background service, Done' }).waitFor();
+  await card.getByText('It is on.').waitFor();
 });

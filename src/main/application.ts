@@ -187,7 +187,8 @@ export class Application {
     const { playbooksDir, shell, connector } = this.#options;
     const setup = fileSetupHost({
       userDataDir: shell.folder,
-      serviceManager: () => this.connector.serviceManager,
+      loginService: () => this.connector.loginService,
+      maySwitchService: () => this.connector.serviceApplies,
       enableService: () => this.connector.enableBackgroundService(),
       disableService: () => this.connector.disableBackgroundService(),
       cliPath: connector.installed?.cliCommand,

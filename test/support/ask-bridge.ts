@@ -44,7 +44,8 @@ export async function askBridge(world: World, desktop: Partial<AppHandlerHost> =
     printPdf: null,
     setup: fileSetupHost({
       userDataDir: temporaryFolder(),
-      serviceManager: () => connector.serviceManager,
+      loginService: () => connector.loginService,
+      maySwitchService: () => connector.serviceApplies,
       enableService: () => connector.enableBackgroundService(),
       disableService: () => connector.disableBackgroundService(),
     }),

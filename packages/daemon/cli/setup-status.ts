@@ -53,8 +53,8 @@ async function loginServiceFacts({ dataDir, socketPath }: DaemonTarget): Promise
   const none = { kind: 'unsupported', installed: false, enabled: false, answer: null } as const;
   if (socketPath !== undefined || !isDefaultDataDir(dataDir)) return none;
   const manager = loginService();
-  const { available, installed, installable, enabled } = await manager.status();
-  if (!available || !(installed || installable)) return none;
+  const { available, installed, enabled } = await manager.status();
+  if (!available) return none;
   const answer = readOfferAnswer(join(ownUserData(), SERVICE_PREFS_FILENAME));
   return { kind: manager.kind, installed, enabled, answer };
 }

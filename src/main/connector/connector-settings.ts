@@ -28,6 +28,8 @@ export type DaemonConnectorOptions = Optional<{
   env: NodeJS.ProcessEnv;
   installed: InstalledBuild | null;
   serviceManager: ServiceManager | null;
+  /** Whether the login service may start the service and be changed from here. Otherwise it is only read. */
+  usesLoginService: boolean;
   systemd: SystemdUserServiceManager | false;
   spawnImpl: SpawnProcess;
   startTimeoutMs: number;
@@ -57,6 +59,7 @@ export function connectorSettings(options: DaemonConnectorOptions) {
     env,
     installed: options.installed ?? null,
     service: pickServiceManager(options, platform, env),
+    usesLoginService: options.usesLoginService ?? true,
     spawnImpl: options.spawnImpl,
     startTimeoutMs: options.startTimeoutMs ?? 12_000,
     firstAnswerMs: options.firstAnswerMs ?? 1500,

@@ -126,9 +126,14 @@ export class DaemonConnector {
   }
 
   /** Null where none applies: it runs only the user's own data directory, on that directory's own socket. */
-  get serviceManager(): ServiceManager | null {
+  get loginService(): ServiceManager | null {
     const { service, socketPath, dataDir } = this.#settings;
     return socketPath === undefined && isDefaultDataDir(dataDir) ? service : null;
+  }
+
+  /** The same, unless it is left to the command line. */
+  get serviceManager(): ServiceManager | null {
+    return this.#settings.usesLoginService ? this.loginService : null;
   }
 
   get serviceApplies(): boolean {

@@ -19,7 +19,11 @@ const INSTALLED: ServiceStatusReport = {
 };
 
 /** The calls over a login service that stands as `status` says, and over the files of one installation. */
-function setUp(status: Partial<ServiceStatusReport> | Error | null = {}, problem: string | null = null) {
+function setUp(
+  status: Partial<ServiceStatusReport> | Error | null = {},
+  problem: string | null = null,
+  maySwitch = true,
+) {
   const userDataDir = join(temporaryFolder(), 'window');
   const now = { ...INSTALLED, ...status };
   const manager = {
@@ -37,7 +41,8 @@ function setUp(status: Partial<ServiceStatusReport> | Error | null = {}, problem
   };
   const host = fileSetupHost({
     userDataDir,
-    serviceManager: () => (status ? manager : null),
+    loginService: () => (status ? manager : null),
+    maySwitchService: () => maySwitch,
     enableService: () => turn(true),
     disableService: () => turn(false),
   });
@@ -99,3 +104,17 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   expect(await calls['service.enable']()).toMatchObject(refusal);
   expect(await calls['service.disable']()).toMatchObject(refusal);
 });
+
+test.each([false, true])(
+  'what only the command line may change is read all the same: on is %s',
+  async (enabled) => {
+    const { calls } = setUp({ installed: enabled, enabled, installable: true }, null, false);
+    const status = { applies: false, available: true, enabled, offerAnswer: null };
+    expect(await calls['service.status']()).toMatchObject(status);
+    expect(await calls['service.enable']()).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('This copy of the app cannot add a login service'),
+      status,
+    });
+  },
+);

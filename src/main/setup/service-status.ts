@@ -5,7 +5,7 @@ import type { SetupHost } from './setup-host.ts';
 
 /** How the login service stands, and what the owner said about it. */
 export async function readServiceStatus(host: SetupHost): Promise<ServiceStatusDto> {
-  const manager = host.serviceManager();
+  const manager = host.loginService();
   const known = { offerAnswer: host.readOfferAnswer(), cliPath: host.cliPath() };
   if (!manager || manager.kind === 'unsupported') {
     const displayName = manager?.displayName ?? null;
@@ -14,7 +14,9 @@ export async function readServiceStatus(host: SetupHost): Promise<ServiceStatusD
   const { kind, displayName } = manager;
   try {
     const { available, installed, enabled, active, installable, reason } = await manager.status();
-    const applies = available && (installed || installable);
+    const maySwitch = host.maySwitchService();
+    const applies = maySwitch && available && (installed || installable);
+    const missing = maySwitch ? `The ${displayName} are not installed.` : noServiceReason();
     const { message, detail, accept } = serviceOfferCopy(kind);
     return {
       ...known,
@@ -26,7 +28,7 @@ export async function readServiceStatus(host: SetupHost): Promise<ServiceStatusD
       enabled,
       active,
       installable,
-      reason: applies ? null : reason || (available ? `The ${displayName} are not installed.` : null),
+      reason: applies ? null : reason || (available ? missing : null),
       copy: { message, detail, acceptLabel: accept },
     };
   } catch (error) {

@@ -24,7 +24,9 @@ export interface SetupHost {
   readProgress(): SetupProgress | null;
   writeProgress(progress: SetupProgress): void;
   /** Null where no login service applies. */
-  serviceManager(): ServiceManager | null;
+  loginService(): ServiceManager | null;
+  /** Whether the window may turn it on and off, and not the command line alone. */
+  maySwitchService(): boolean;
   enableService(): Promise<ServiceChange>;
   /** Removes the definitions that turning it on writes, too. */
   disableService(): Promise<ServiceChange>;
@@ -34,7 +36,10 @@ export interface SetupHost {
   writeOfferAnswer(answer: OfferAnswer): void;
 }
 
-type FileSetupOptions = Pick<SetupHost, 'serviceManager' | 'enableService' | 'disableService'> & {
+type FileSetupOptions = Pick<
+  SetupHost,
+  'loginService' | 'maySwitchService' | 'enableService' | 'disableService'
+> & {
   userDataDir: string;
 } & Optional<{ cliPath: string | null }>;
 

@@ -16,6 +16,6 @@ export function connectorOptions(
       unitCliCommand: installed.cliCommand,
     };
   }
-  // There, a login service can only belong to an installed build.
-  return process.platform === 'linux' ? options : { ...options, serviceManager: null };
+  // Elsewhere a checkout leaves the login service to the command line.
+  return { ...options, usesLoginService: process.platform === 'linux' };
 }

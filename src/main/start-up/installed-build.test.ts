@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { readDevOverrides } from '#engine/install/dev-overrides.ts';
+import { pretendPlatform } from '#test/support/pretend.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { connectorOptions } from './connector-options.ts';
 import { resolveInstalledBuild } from './installed-build.ts';
@@ -42,4 +43,13 @@ test('a checkout can be pointed elsewhere, an installed build cannot', () => {
 
   writeFileSync(join(folder, 'cli/install.json'), '{}');
   expect(() => resolveInstalledBuild(folder)).toThrow('install.json');
+});
+
+test.each([
+  ['darwin', false],
+  ['win32', false],
+  ['linux', true],
+] as const)('whether a checkout uses the login service of %s: %s', (platform, uses) => {
+  pretendPlatform(platform);
+  expect(connectorOptions(null, readDevOverrides({}, false)).usesLoginService).toBe(uses);
 });

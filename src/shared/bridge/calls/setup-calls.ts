@@ -25,10 +25,11 @@ export type SetupProgress = z.infer<typeof setupProgressSchema>;
 
 /** The login service, which runs the background service from when the user signs in. */
 export const serviceStatusDtoSchema = z.object({
-  /** This workspace can have one. */
+  /** The window can turn it on and off. */
   applies: z.boolean(),
   kind: z.enum(['systemd', 'launchd', 'task-scheduler', 'unsupported']),
   displayName: nullableString,
+  /** The operating system answers, so that at least the command line can turn it on. */
   available: z.boolean(),
   installed: z.boolean(),
   /** It starts at login. */

@@ -123,8 +123,20 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
   );
 }
 
-/** Where systemd answers, what the window lacks are the units, which the command line writes. */
-export function NotFromHere({ reason, available }: Pick<ServiceStatusDto, 'reason' | 'available'>) {
+/** Where the system answers, the command line can do what the window can't. */
+export function NotFromHere({
+  reason,
+  available,
+  enabled,
+}: Pick<ServiceStatusDto, 'reason' | 'available' | 'enabled'>) {
+  if (enabled) {
+    return (
+      <p className="prose">
+        It is on. To turn it off, run <code className="mono">{OWN_COMMAND} service disable</code> in a
+        terminal.
+      </p>
+    );
+  }
   return (
     <p className="prose">
       {reason ?? 'A login service cannot be used with this copy of the app.'} Opening {PRODUCT_NAME} still
@@ -149,6 +161,6 @@ function badgeOf(
   isUnread: boolean,
 ): { tone: StatusTone; label: string } {
   if (!status) return { tone: 'neutral', label: isUnread ? 'Unknown' : 'Checking' };
-  if (!status.applies) return { tone: 'neutral', label: 'Not available here' };
-  return status.enabled ? { tone: 'pass', label: 'On' } : { tone: 'neutral', label: 'Off' };
+  if (status.enabled) return { tone: 'pass', label: 'On' };
+  return { tone: 'neutral', label: status.applies ? 'Off' : 'Not available here' };
 }

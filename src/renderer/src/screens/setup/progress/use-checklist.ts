@@ -13,7 +13,7 @@ export function useChecklist(siteCount: number | null): ChecklistItem[] {
   return deriveSetupChecklist({
     service: service
       ? {
-          kind: service.applies ? service.kind : 'unsupported',
+          kind: service.available ? service.kind : 'unsupported',
           installed: service.installed,
           enabled: service.enabled,
           answer: service.offerAnswer,

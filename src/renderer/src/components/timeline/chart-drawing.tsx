@@ -10,7 +10,15 @@ import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
 import { formatInt } from '../format/figures.ts';
 import { AlertMarkers } from './alerts-layer.tsx';
 import styles from './chart-drawing.module.css';
-import { BASELINE, CHART_HEIGHT, type ChartScales, PLOT_HEIGHT, PLOT_TOP } from './chart-scales.ts';
+import {
+  ALERTS_Y,
+  BASELINE,
+  CHART_HEIGHT,
+  type ChartScales,
+  NOTES_Y,
+  PLOT_HEIGHT,
+  PLOT_TOP,
+} from './chart-scales.ts';
 import type { ShownSeries } from './chart-series.ts';
 import { namePlace } from './name-place.ts';
 import { HolidayShading, holidayTitle, NoteMarkers } from './notes-layer.tsx';
@@ -127,9 +135,9 @@ const Ground = memo(({ scales, model: { lag }, domain, holidays, freezes }: Grou
   );
 });
 
-type LinesProps = Pick<ChartContent, 'scales' | 'model' | 'series' | 'releases' | 'alertMarkers'>;
+type LinesProps = Pick<ChartContent, 'scales' | 'model' | 'series' | 'releases' | 'notes' | 'alertMarkers'>;
 
-const Lines = memo(({ scales, model, series, releases, alertMarkers }: LinesProps) => {
+const Lines = memo(({ scales, model, series, releases, notes, alertMarkers }: LinesProps) => {
   const { points, lag, domainStart } = model;
   const fade = useId();
   const { mainKey, showMain, showSessions } = series;
@@ -139,17 +147,18 @@ const Lines = memo(({ scales, model, series, releases, alertMarkers }: LinesProp
     `${scales.xForDate(points[index]!.end).toFixed(1)} ${scales.yForValue(value).toFixed(1)}`;
   const line = (run: KnownRun) => `M${run.map(place).join('L')}`;
   const xOf = (entry: KnownRun[number]) => scales.xForDate(points[entry.index]!.end).toFixed(1);
-  const taken = [
-    ...releases.map(({ release_date }) => scales.xForDate(release_date)),
-    ...alertMarkers.map(({ date }) => scales.xForDate(date)),
-    ...(lag ? [lagEdge(scales, lag, domainStart)] : []),
+  const marks = [
+    ...releases.map(({ release_date }) => ({ x: scales.xForDate(release_date), y: null })),
+    ...(lag ? [{ x: lagEdge(scales, lag, domainStart), y: null }] : []),
+    ...notes.map(({ date }) => ({ x: scales.xForDate(date), y: NOTES_Y })),
+    ...alertMarkers.map(({ date }) => ({ x: scales.xForDate(date), y: ALERTS_Y })),
   ];
   const mainName =
     showMain &&
-    namePlace(series.mainLabel, points, mainKey, showSessions && 'ga4Sessions', null, scales, taken);
+    namePlace(series.mainLabel, points, mainKey, showSessions && 'ga4Sessions', null, scales, marks);
   const sessionsName =
     showSessions &&
-    namePlace('GA4 organic sessions', points, 'ga4Sessions', showMain && mainKey, mainName, scales, taken);
+    namePlace('GA4 organic sessions', points, 'ga4Sessions', showMain && mainKey, mainName, scales, marks);
   return (
     <>
       <linearGradient id={fade} x1={0} y1={0} x2={0} y2={1}>
@@ -302,8 +311,8 @@ const Marks = memo(
           </text>
         )}
         <ContentPins pins={contentPins} scales={scales} />
-        <NoteMarkers notes={notes} scales={scales} y={40} />
-        <AlertMarkers markers={alertMarkers} xForDate={scales.xForDate} y={174} />
+        <NoteMarkers notes={notes} scales={scales} y={NOTES_Y} />
+        <AlertMarkers markers={alertMarkers} xForDate={scales.xForDate} y={ALERTS_Y} />
       </>
     );
   },

@@ -8,6 +8,8 @@ export const CHART_HEIGHT = 216;
 export const PLOT_TOP = 24;
 export const BASELINE = 188;
 export const PLOT_HEIGHT = BASELINE - PLOT_TOP;
+export const NOTES_Y = 40;
+export const ALERTS_Y = 174;
 
 /** Where days and values stand in the drawing. */
 export interface ChartScales {

@@ -9,6 +9,12 @@ interface NamePlace {
   y: number;
 }
 
+/** What a name must not cover. Without a height it reaches from top to bottom. */
+interface Mark {
+  x: number;
+  y: number | null;
+}
+
 /** From the middle of a name to the nearest point of a line. */
 const GAP = 12;
 
@@ -23,14 +29,14 @@ export function namePlace(
   other: LineKey | false,
   otherName: NamePlace | false | null,
   scales: ChartScales,
-  taken: readonly number[],
+  marks: readonly Mark[],
 ): NamePlace | null {
   const width = name.length * 6.4;
   let best: (NamePlace & { lead: number }) | null = null;
   for (const [index, { end }] of points.entries()) {
     const x = scales.xForDate(end);
     if (x + width > scales.right - 40) break;
-    if (taken.some((mark) => mark > x - 14 && mark < x + width + 14)) continue;
+    const near = marks.filter((mark) => mark.x > x - 14 && mark.x < x + width + 14);
     const after = points.slice(index).findIndex((point) => scales.xForDate(point.end) > x + width);
     const covered = points.slice(index, after === -1 ? undefined : index + after + 1);
     const heights = (line: LineKey) =>
@@ -41,9 +47,10 @@ export function namePlace(
     for (const middle of [Math.min(...own) - GAP, Math.max(...own) + GAP]) {
       const y = middle + 4;
       const isCrossed = beside.some((at) => at > middle - GAP) && beside.some((at) => at < middle + GAP);
+      const isMarked = near.some((mark) => mark.y === null || Math.abs(mark.y - middle) < 14);
       const isNamed = otherName && Math.abs(otherName.x - x) < 140 && Math.abs(otherName.y - y) < 16;
       const lead = meanDistance(beside, middle) - meanDistance(own, middle);
-      if (isCrossed || isNamed || lead < 0 || y <= 36 || y > 180) continue;
+      if (isCrossed || isMarked || isNamed || lead < 0 || y <= 36 || y > 180) continue;
       if (!best || lead > best.lead) best = { x, y, lead };
     }
   }

@@ -3,7 +3,7 @@ import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { TimelineRow } from '#shared/timeline/clicks-metric.ts';
 import { buildTimelineModel } from '#shared/timeline/timeline-model.ts';
-import { chartScales } from './chart-scales.ts';
+import { chartScales, NOTES_Y } from './chart-scales.ts';
 import { type SeriesMode, shownSeries } from './chart-series.ts';
 import { holidayCoverageSentence, holidayLegendText } from './holiday-coverage-text.ts';
 import { metricToggles } from './metric-strip.tsx';
@@ -267,4 +267,14 @@ test.each<[string, (day: number) => [clicks: number, visits: number]]>([
     Math.abs(scales.yForValue(points.find(({ end }) => scales.xForDate(end) === x)![line]!) - y + 4);
   expect(distance(clicks, 'clicks')).toBeLessThan(distance(clicks, 'ga4Sessions'));
   expect(distance(visits, 'ga4Sessions')).toBeLessThan(distance(visits, 'clicks'));
+});
+
+test('a name stands below its line where notes stand above it', () => {
+  const { points } = buildTimelineModel(rows('2026-12-01', '2026-12-28', () => ({ gscClicks: 80 })));
+  const scales = chartScales(694, { start: '2026-12-01', end: '2026-12-28' }, 100);
+  const place = (marks: Parameters<typeof namePlace>[6]) =>
+    namePlace('Clicks', points, 'clicks', false, null, scales, marks)!.y;
+  expect(place([])).toBeLessThan(scales.yForValue(80));
+  const notes = points.map(({ end }) => ({ x: scales.xForDate(end), y: NOTES_Y }));
+  expect(place(notes)).toBeGreaterThan(scales.yForValue(80));
 });

@@ -6,7 +6,7 @@ import { phoneNumbersIn } from './phone-numbers.ts';
 
 /** What a directory should say of a business. */
 export interface Business {
-  /** A listing may bear any of them: the site's name, which comes first, or that of one of its places. */
+  /** A listing may bear any of them: the site's name, or that of one of its places. */
   names: string[];
   phones: string[];
   addresses: string[];

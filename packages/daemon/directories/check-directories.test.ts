@@ -35,7 +35,7 @@ async function worldWithBusiness() {
 
 test("listings are found by the site's own links and in searches, and never made up", async () => {
   const { call, workspace, siteUid, check, host, internet } = await worldWithBusiness();
-  await call('locations.upsert', { siteUid, label: 'Belmont' });
+  for (const label of ['Belmont', 'Harbour Gas']) await call('locations.upsert', { siteUid, label });
   host('tidewell.example', {
     '/': () =>
       html(`<a rel="nofollow" href="https://www.yelp.com.au/biz/tidewell">Yelp</a><a href="/contact-us">Contact</a>
@@ -51,6 +51,7 @@ test("listings are found by the site's own links and in searches, and never made
       ...{ siteUid, observedDate: '2026-11-20', kind: 'serp_google', queryText: 'plumber' },
       top3Competitors: [
         seen('Tidewell Plumbing - Geelong', 'https://www.truelocal.com.au/business/tidewell/geelong'),
+        seen('Harbour Gas - Belmont', 'https://www.localsearch.com.au/profile/harbour-gas/belmont-vic/1'),
         seen('Rival Plumbing - Belmont', 'https://www.wordofmouth.com.au/reviews/rival'),
       ],
     },
@@ -70,11 +71,12 @@ test("listings are found by the site's own links and in searches, and never made
   const { checked, found, profiles } = await check();
   expect(found).toEqual({
     'Chamber of Commerce': [200, 1],
+    Localsearch: [null, null],
     ProductReview: [200, 0],
     'True Local': [null, null],
     Yelp: [null, null],
   });
-  expect(checked).toBe(4);
+  expect(checked).toBe(5);
   expect(profiles[0]).toMatchObject({ rating: 4.5, review_count: 12 });
   expect(profiles.find(({ nap_match }) => nap_match === 0)!.notes).toContain('(03) 5550 7777');
   expect(internet.asked.some(({ url }) => url === 'https://www.yelp.com.au/biz/tidewell')).toBe(false);

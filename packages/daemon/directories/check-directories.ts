@@ -44,8 +44,12 @@ export async function checkDirectories(
   }
   const signal = AbortSignal.timeout(LONGEST_CHECK_MS);
   const rules = new CrawlerRules(http, signal);
-  const business = businessOf(workspace, site);
-  const listings = given ?? (await findListings(workspace, site, { http, rules, signal }));
+  const { names, ...facts } = businessOf(workspace, site);
+  // Read only here, since its tables take some memory.
+  const { isPlace } = await import('#gsc-segments/place-names.ts');
+  // Everybody's listing in Belmont names "Belmont", though an owner calls a place of business so.
+  const business = { ...facts, names: names.filter((name) => name === site.name || !isPlace(name)) };
+  const listings = given ?? (await findListings(workspace, site, business, { http, rules, signal }));
   // The site that links to them may only be out of reach.
   if (!given && listings.length === 0 && !(await isOnline(service, signal))) throw offline();
   let checked = 0;

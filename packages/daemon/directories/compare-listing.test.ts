@@ -56,7 +56,7 @@ test('a page with an endless number holds nobody up', async () => {
 });
 
 const BUSINESS = {
-  names: ["O'Brien & Sons Plumbing Pty Ltd", 'Belmont'],
+  names: ["O'Brien & Sons Plumbing Pty Ltd"],
   phones: ['03 5550 0142'],
   addresses: [ADDRESS],
 };
@@ -81,11 +81,6 @@ test('data whose things hold each other holds nobody up', async () => {
 test.each<[what: string, html: string, matches: boolean | null]>([
   ['phone and address are right', `<h1>${NAME}</h1><p>(03) 5550 0142, 12 High St</p>`, true],
   ['the number is behind a button', `<h1>${NAME}</h1><a href="tel:+61355500142">Call</a>${OTHERS}`, true],
-  [
-    'the number is left out, and others in the same town have theirs',
-    `<h1>${NAME}</h1><p>12 High St, Belmont</p>${OTHERS}<p>Gas Co, Belmont, 03 5550 8888</p>`,
-    true,
-  ],
   ['the phone number is an old one', `<h1>${NAME}</h1><p>03 5550 7777, 12 High St Belmont</p>`, false],
   ['the address is an old one', `${data({ address: { streetAddress: '9 Low Rd' } })}<p>03 5550 0142`, false],
   ['only data tells the number', data({ telephone: '+61 3 5550 0142' }) + OTHERS, true],

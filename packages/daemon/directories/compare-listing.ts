@@ -31,13 +31,10 @@ export function compareListing(html: string, address: string, business: Business
   const { title, h1, text } = readContent(html, address);
   const { data, numbers } = readListingData(html);
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
-  const [siteName = ''] = business.names;
-  // Beside the site's name, its place's tells nothing: all others in "Belmont" name that too.
-  const names = namedIn(page)(siteName) ? [siteName] : business.names;
-  const isOwn = nameFinder(names);
+  const isOwn = nameFinder(business.names);
   const told = data.filter(({ name }) => isOwn(name));
   const headings = [title, h1].flatMap((heading) => (heading && isOwn(heading) ? heading : []));
-  const isNamed = told.length > 0 || headings.length > 0 || nearNames(text, names) !== '';
+  const isNamed = told.length > 0 || headings.length > 0 || nearNames(text, business) !== '';
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
   if (!isNamed) {
@@ -47,7 +44,7 @@ export function compareListing(html: string, address: string, business: Business
   }
   // The text near the name can be a review or a neighbour's listing, so it counts only for what the data leaves open.
   const own = readContent(withoutOthers(html), address).text;
-  const near = nearNames(own, names);
+  const near = nearNames(own, business);
   const toldIn = (field: 'telephone' | 'address') =>
     told.flatMap((each) => each[field].trim() || []).join('\n');
   const otherPhone =
@@ -78,10 +75,11 @@ function unknown(notes: string): Comparison {
 }
 
 /** The text around each place where the business is named. */
-function nearNames(text: string, names: readonly string[]): string {
+function nearNames(text: string, business: Business): string {
   const pieces: string[] = [];
   for (let at = 0; at < text.length; at += NEAR) {
-    if (names.some(namedIn(text.slice(at, at + NEAR + 100)))) pieces.push(text.slice(at, at + 2 * NEAR));
+    if (business.names.some(namedIn(text.slice(at, at + NEAR + 100))))
+      pieces.push(text.slice(at, at + 2 * NEAR));
   }
   return pieces.join('\n');
 }

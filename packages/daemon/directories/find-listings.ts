@@ -8,6 +8,7 @@ import { HttpFailure } from '../sources/http/http-failure.ts';
 import type { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { readContent } from '../sources/web/read-content.ts';
 import { visitPage } from '../sources/web/request-page.ts';
+import type { Business } from './business.ts';
 import { directoryOf } from './known-directories.ts';
 
 export interface Listing {
@@ -26,11 +27,12 @@ const CONTACT_PAGE = /contact|about|reviews/i;
 export async function findListings(
   workspace: WorkspaceStore,
   site: SiteRow,
+  business: Business,
   web: { http: HttpClient; rules: CrawlerRules; signal: AbortSignal },
 ): Promise<Listing[]> {
   const known = listDirectoryProfiles(workspace, site.site_uid);
   const found = new Map<string, string>();
-  const addresses = [...(await linksOf(site, web)), ...searchedListings(workspace, site)];
+  const addresses = [...(await linksOf(site, web)), ...searchedListings(workspace, site.site_uid, business)];
   for (const url of addresses) {
     const name = directoryOf(url);
     if (name) found.getOrInsert(name, url);
@@ -46,7 +48,7 @@ export async function findListings(
 /** Every address that the site's main pages name. A site that can't be read names none that is new. */
 async function linksOf(
   site: SiteRow,
-  { http, rules, signal }: Parameters<typeof findListings>[2],
+  { http, rules, signal }: Parameters<typeof findListings>[3],
 ): Promise<string[]> {
   const named = new Set<string>();
   let next = [site.url];
@@ -80,8 +82,8 @@ function addressesIn(html: string): string[] {
   });
 }
 
-/** Directories' pages among the search results that name the business. Rivals too are found with the place, as in "Belmont". */
-function searchedListings({ db }: WorkspaceStore, { site_uid: siteUid, name }: SiteRow): string[] {
+/** Directories' pages among the search results that name the business. */
+function searchedListings({ db }: WorkspaceStore, siteUid: string, business: Business): string[] {
   const results = all<{ url: string; title: string }>(
     db,
     `SELECT result.value ->> 'url' AS url, max(result.value ->> 'title') AS title
@@ -91,6 +93,6 @@ function searchedListings({ db }: WorkspaceStore, { site_uid: siteUid, name }: S
      GROUP BY url ORDER BY max(observed_date) DESC`,
     { siteUid },
   );
-  const isNamed = nameFinder([name]);
+  const isNamed = nameFinder(business.names);
   return results.filter(({ url, title }) => URL.canParse(url) && isNamed(title)).map(({ url }) => url);
 }

@@ -30,7 +30,7 @@ const PRIVATE =
 /** Days that say nothing of when a job was done. */
 const OTHER_DAY =
   /birth|creat|due|enquir|request|quot|order|purchas|pay|paid|sign|lease|warrant|expir|issue|book(?!ing start)|receiv|open|enter|logged|raised|report|updat|modif|sent|remind|expect|target|plan|first|last|next|follow|until|by$/;
-const ANIMAL = /\b(?:animal|pet|dog|horse|species|breed|owner)s?\b/;
+const ANIMAL = /\b(?:animal|pet|dog|horse|species|breed)s?\b|^owner/;
 const NO_CUSTOMER =
   /\b(?:job name|service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
 
@@ -55,8 +55,8 @@ const headingsOfParts = (whose: string) => ({
   notes: `treatment, (?!.*(?:${PRIVATE.source})).*(?:notes?|comments?|remarks?)`,
   title: 'job name, job title, (?:task )?title|(?:task|service) name|subject|(?:line )?items?',
   /** What is kept of a practice's visits: their kind. Other exports have none. */
-  visit: `(?:${JOB}|booking |session |consult(?:ation)? )?types?, type of ${JOB}, (?:product )?services?,
-    (?:appointment|treatment|service) name, (?:line )?items?, (?:service )?categor(?:y|ies)`,
+  visit: `(?:${JOB}|booking |session |consult(?:ation)? )types?, type of ${JOB}, (?:product )?services?,
+    (?:appointment|treatment|service) name, (?:line )?items?, types?, (?:service )?categor(?:y|ies)`,
   service: `(?:product )?services?, (?:job )?categor(?:y|ies), ${JOB}type|type of ${JOB}, cost cent(?:re|er)`,
   customer: `(?!.*(?:${NO_CUSTOMER.source})).*\\b(?:customer|client|contact|\\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\\b.*`,
   /** These are names too, but weren't taken for such by earlier versions. */

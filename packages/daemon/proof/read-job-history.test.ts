@@ -106,7 +106,12 @@ test.each([
     'Amy Lee,Rose,Initial consult,Numb fingers',
     'Initial consult',
   ],
-  ['Patient Name,Item,Notes,Product Description', 'Rose Hill,505,Numb fingers,Long consult', 'Long consult'],
+  ['Practitioner,Client,Type,Service,Case Notes', 'Amy Lee,Rose,Invoice,Counselling,Panics', 'Counselling'],
+  [
+    'Patient Name,Account Owner,Item,Notes,Product Description',
+    'Rose Hill,Amy,505,Numb fingers,Long consult',
+    'Long consult',
+  ],
   // Others' exports may sound like one.
   ['Patient,Client,Service,Notes', 'Biscuit,Rose Hill,Surgery,Two teeth out', 'Surgery. Two teeth out'],
   ['Practitioner,Pet,Owner,Description', 'Amy Lee,Biscuit,Rose,Two teeth out', 'Two teeth out'],

@@ -39,7 +39,7 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
   const { findings } = get<{ findings: number }>(
     stores.workspace.db,
     `SELECT count(*) AS findings FROM crawl_findings
-     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL`,
+     WHERE site_uid = :siteUid AND finding_kind IN ('crawl', 'link_starvation') AND resolved_at IS NULL`,
     { siteUid: site.site_uid },
   )!;
   const detail = `The last crawl ${outcome}${findings > 0 ? `, with ${plural(findings, 'finding')}` : ''}.`;

@@ -186,6 +186,31 @@ test.each<[string, Pages | null, robots: () => Response, result: object, told: R
   },
 );
 
+test('the crawl is told with all that it found, also the pages that people search for and nothing links to', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { stores } = world.service.context;
+  const others = ['/a', '/b', '/c', '/d'];
+  const property = `sc-domain:${HOST}`;
+  const siteUid = siteWith(
+    world,
+    {
+      '/': page('Home', links('/gone', ...others)),
+      ...Object.fromEntries(others.map((path) => [path, page(path, '')])),
+      '/lonely': page('Lonely', ''),
+    },
+    undefined,
+    { gsc_property: property },
+  );
+  activateSource(stores.gsc, siteUid, property);
+  const day = () => ({ clicks: 4, pages: { '/lonely': 4 } });
+  addSearchDays(stores, siteUid, `https://${HOST}`, { last: '2026-12-04', count: 28, day });
+  const { result } = await world.call('crawl.run', { siteUid, async: false });
+  expect(result).toMatchObject({ linkStarvationCount: 1, findingsStored: 2 });
+  const { sites } = await world.call('sites.health');
+  const { detail } = sites[0]!.checks.find(({ key }) => key === 'crawl')!;
+  expect(detail).toBe('The last crawl went through, with 2 findings.');
+});
+
 test('a crawl finds nothing wrong with what is usual on well-kept sites', async () => {
   const world = await startWorld({ dueTasks: [] });
   let isBusy = true;

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { addSiteFetch, type SiteFetchTarget } from '#engine/storage/workspace/site-fetches.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { ownAddresses, presentAddresses } from './own-hosts.ts';
@@ -24,10 +26,21 @@ const PROPERTIES: Partial<Record<string, string[]>> = {
     'https://www.garden.example/',
     // On everybody's host.
     'https://builder.example/view/moved/',
+    // By mistake as well, so that its pages were looked at for a while. One of them only links here.
+    'sc-domain:rival.example',
+    'sc-domain:led.example',
     'https://moved.example/',
   ],
   branch: ['sc-domain:chain.example', 'https://perth.chain.example/'],
 };
+/** What was fetched for the one that moved, and where that led. */
+const FETCHED: [target: SiteFetchTarget, url: string, finalUrl?: string][] = [
+  ['robots', 'https://www.old.example/robots.txt'],
+  ['robots', 'https://moved.example/robots.txt'],
+  ['url', 'https://rival.example/'],
+  ['url', 'https://rival.example/friends', 'https://moved.example/'],
+  ['url', 'http://led.example/', 'https://www.moved.example/'],
+];
 
 test.each([
   ['https://fern.example/prices?a=b', ['fern']],
@@ -45,6 +58,8 @@ test.each([
   ['https://www.old.example/prices', ['moved']],
   ['shop.old.example', ['moved']],
   ['https://notold.example/', []],
+  ['https://rival.example/', []],
+  ['https://led.example/prices', ['moved']],
   ['https://builder.example/view/moved/', []],
   ['https://sydney.chain.example/', []],
   ['https://perth.chain.example/', ['branch']],
@@ -56,6 +71,7 @@ test.each([
   const sites = uids.map((siteUid) => getSite(workspace, siteUid)!);
   for (const { slug, site_uid: siteUid } of sites) {
     for (const property of PROPERTIES[slug] ?? []) activateSource(gsc, siteUid, property);
+    for (const fetched of slug === 'moved' ? FETCHED : []) noteFetch(workspace, siteUid, ...fetched);
   }
   const found = sites.filter((site) => ownAddresses({ gsc, workspace }, site)(address));
   expect(found.map(({ slug }) => slug)).toEqual(owners);
@@ -66,6 +82,17 @@ test('who may only look at a site now is not sent to the domain that it left', (
   const gsc = temporaryWarehouse();
   const site = getSite(workspace, siteIn(workspace, { url: 'https://moved.example' }))!;
   activateSource(gsc, site.site_uid, 'sc-domain:old.example');
+  noteFetch(workspace, site.site_uid, 'robots', 'https://old.example/robots.txt');
   const isOwn = [ownAddresses({ gsc, workspace }, site), presentAddresses(workspace, site)];
   expect(isOwn.map((test) => test('https://old.example/'))).toEqual([true, false]);
 });
+
+function noteFetch(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  target: SiteFetchTarget,
+  url: string,
+  finalUrl = url,
+): void {
+  addSiteFetch(workspace, { siteUid, target, url, finalUrl, fetchedAt: '2026-12-04T00:00:00Z' });
+}

@@ -1,6 +1,6 @@
 import { all } from '#engine/storage/query.ts';
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -52,7 +52,7 @@ export function ownAddresses(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: Addressed,
 ): (address: string | null | undefined) => boolean {
-  const earlier = earlierDomains(gsc, site);
+  const earlier = earlierDomains({ gsc, workspace }, site);
   const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url), ...earlier]);
   const wasThere = (address: string) =>
     domainsAbove(normalizeDomain(address)).some((host) => earlier.includes(host));
@@ -62,14 +62,40 @@ export function ownAddresses(
   };
 }
 
-/** Those of its Search Console properties. Who has only a folder shares the rest with others, as who is below a domain does. */
-function earlierDomains(gsc: GscStore, { site_uid: siteUid, domain, url }: Addressed): string[] {
-  const around = [domain, normalizeDomain(url)].flatMap(domainsAbove);
-  return listSources(gsc, siteUid).flatMap(({ property }) => {
+/**
+ * Those of its earlier Search Console properties at which it was seen, as one can have been chosen by mistake. Who has only
+ * a folder shares the rest with others, as who is below a domain does.
+ */
+function earlierDomains(
+  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: Addressed,
+): string[] {
+  const around = [site.domain, normalizeDomain(site.url)].flatMap(domainsAbove);
+  const left = listSources(gsc, site.site_uid).flatMap(({ property }) => {
     const host = bareHost(property ?? '');
     const isFolder = /^https?:\/\/[^/]+\/./i.test(property ?? '');
     return host === '' || isFolder || around.includes(host) ? [] : host;
   });
+  if (left.length === 0) return [];
+  const seenAt = hostsSeen(workspace, site).flatMap(domainsAbove);
+  return left.filter((host) => seenAt.includes(host));
+}
+
+/** Where a site's own robots.txt was fetched, and from where a home page led to it. */
+function hostsSeen(workspace: WorkspaceStore, site: Addressed): string[] {
+  const isPresent = presentAddresses(workspace, site);
+  const fetched = all<Pick<SiteFetchRow, 'target' | 'url' | 'final_url'>>(
+    workspace.db,
+    `SELECT DISTINCT target, url, final_url FROM site_fetches
+     WHERE site_uid = :siteUid AND (target = 'robots' OR target = 'url' AND final_url <> url)`,
+    { siteUid: site.site_uid },
+  );
+  return fetched
+    .filter(
+      ({ target, url, final_url }) =>
+        target === 'robots' || (URL.parse(url)?.pathname === '/' && isPresent(final_url)),
+    )
+    .map(({ url }) => normalizeDomain(url));
 }
 
 /** The few that may have an address there. To read all of hundreds of sites for each of them would take seconds. */

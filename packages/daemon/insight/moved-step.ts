@@ -1,11 +1,11 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { nextStepSchema } from '#shared/history/history-diagnosis.ts';
-import { uncountedAddress } from '../sites/uncounted-address.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
+import { movedTo } from './moved-to.ts';
 
-/** What to do first where a site answers at an address that its property doesn't count. Null for any other site. */
-export function movedStep(workspace: WorkspaceStore, site: SiteRow): string | null {
-  const address = uncountedAddress(workspace, site);
+/** What to do first where a site has lost its visits to an address that its property doesn't count. Null for any other. */
+export function movedStep(stores: Pick<TaskStores, 'gsc' | 'workspace'>, site: SiteRow): string | null {
+  const address = movedTo(stores, site);
   if (address === null) return null;
   const stepWith = (named: string) =>
     `The site answers at ${named}, which isn't in its Search Console property. If it moved there, choose the property of that address in its settings.`;

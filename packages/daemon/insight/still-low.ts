@@ -45,7 +45,7 @@ export function stillLow(
   const areClicksLow = (alert && isAboutClicks(alert)) || fellLongAgo(stores, site, property, periods);
   if (!areClicksLow && !alert) return null;
   const low = areClicksLow ? STILL_LOW.clicks : STILL_LOW.impressions;
-  const moved = movedStep(stores.workspace, site);
+  const moved = movedStep(stores, site);
   return moved === null ? low : { ...low, next: moved };
 }
 

@@ -6,21 +6,16 @@ import { withOrWithoutWww } from './site-address.ts';
 
 /**
  * Where a site answers, if its property doesn't count it there: a move, if only to https or to "www.", takes its clicks
- * away.
+ * away. A property for a folder of the site may be meant.
  */
 export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): string | null {
   const look = getLatestSiteCheck(workspace, site.site_uid);
   // Before the settings were changed, another address may have been asked.
   if (!look?.final_url || look.checked_at < site.updated_at) return null;
-  return isCountedAt(site, look.final_url) ? null : new URL(look.final_url).origin;
-}
-
-/** Whether a site's property counts it where it answered. One for a folder of the site may be meant. */
-export function isCountedAt(site: SiteRow, finalUrl: string): boolean {
   const [, property] = /^(https?:\/\/[^/]+|.*)/i.exec(site.gsc_property!.trim())!;
-  return countedAt(site.url, new URL(finalUrl).origin).some((address) =>
-    gscPropertyCounts(property!, address),
-  );
+  const { origin } = new URL(look.final_url);
+  const isCounted = countedAt(site.url, origin).some((address) => gscPropertyCounts(property!, address));
+  return isCounted ? null : origin;
 }
 
 export function uncountedInWords(workspace: WorkspaceStore, site: SiteRow): string | null {

@@ -50,7 +50,7 @@ const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
 /** What is left of the impressions of a site that Google has dropped. Where only programs are gone, people are still shown it. */
 const NEXT_TO_NONE = 1 / 50;
 /** What the days around Christmas leave of the usual clicks of an office's site. */
-const LEFT_AT_CHRISTMAS = 0.25;
+export const LEFT_AT_CHRISTMAS = 0.25;
 
 /**
  * Finds what has dropped in the latest days, or of a known drop what isn't back yet. Null where too few days are known.

@@ -38,7 +38,7 @@ export function investigatedPages(
     const own = causes?.[at] ?? null;
     // Where Google dropped the whole site, the few times that it still shows a page say nothing else.
     const cause = siteCause === 'hardly shown' && hasReason(own) ? siteCause : own;
-    const missing = missingPageAdvice(stores.workspace, site, key);
+    const missing = missingPageAdvice(stores, site, key);
     const advice = missing ?? (isLessShown(cause) ? moved : null) ?? pageAdvice(cause, queries, instead);
     const isHeld = freeze.active && missing === null;
     const next = isHeld ? frozenAdvice(freeze) : advice;

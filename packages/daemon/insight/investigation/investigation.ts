@@ -64,7 +64,7 @@ export function investigation(
   const cause = siteCause(stores, site, compared, queries[0]);
   // Old figures and gaps come first, and then what was lost earlier and isn't back.
   const instead = whole && !stale ? (stillLow(stores, site, property, periods)?.next ?? null) : report.next;
-  const moved = movedStep(workspace, site);
+  const moved = movedStep(stores, site);
   const { pages, first } = investigatedPages(stores, site, compared, movements, {
     addresses,
     siteCause: cause,

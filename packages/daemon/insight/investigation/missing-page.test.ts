@@ -5,6 +5,7 @@ import { recordPageContentHash } from '#engine/storage/workspace/page-content-ha
 import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { missingPageAdvice } from './missing-page.ts';
 
@@ -81,7 +82,11 @@ test.each<[string, Look[], string | null]>([
   looks.forEach((look, day) => {
     look(workspace, siteUid, `2026-12-0${day + 1}T00:00:00Z`);
   });
-  const found = missingPageAdvice(workspace, getSite(workspace, siteUid)!, PAGE);
+  const found = missingPageAdvice(
+    { gsc: temporaryWarehouse(), workspace },
+    getSite(workspace, siteUid)!,
+    PAGE,
+  );
   if (advice === null) expect(found).toBeNull();
   else expect(found).toContain(advice);
 });

@@ -6,13 +6,19 @@ import { exactAddresses, pageKey, pathOnSite } from '#shared/page-address.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { type NoIndex, noIndexInWords } from '../../sources/web/find-no-index.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { movedStep } from '../moved-step.ts';
 
 /**
  * What to do about a page that searches lose by itself: it is gone, has moved or asks to be left out, by whoever looked at
  * it last. Null for any other page.
  */
-export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
+export function missingPageAdvice(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  url: string,
+): string | null {
+  const { workspace } = stores;
   // With and without a last slash, one can be gone and the other there. On subdomains, a site can have pages too.
   const page = { siteUid: site.site_uid, addresses: JSON.stringify(exactAddresses({ url }, url)) };
   const fetch = latestFetch(workspace, page);
@@ -25,7 +31,7 @@ export function missingPageAdvice(workspace: WorkspaceStore, site: SiteRow, url:
   // Some sites only add parameters.
   if (address !== null && !`${pageKey(address)}?`.startsWith(`${pageKey(url)}?`)) {
     const isElsewhere = pathOnSite({ url }, address) === null;
-    const moved = isElsewhere ? movedStep(workspace, site) : null;
+    const moved = isElsewhere ? movedStep(stores, site) : null;
     if (moved !== null) return moved;
     return `The page now leads to ${isElsewhere ? address : pageName(address)}: count the clicks of both together before you change anything.`;
   }

@@ -64,8 +64,7 @@ export function opportunityReview(
   // The investigation, which is opened next, says so too.
   const missing =
     page && MENDABLE.includes(state)
-      ? (missingPageAdvice(stores.workspace, site, page.url) ??
-        (page.isGone ? movedStep(stores.workspace, site) : null))
+      ? (missingPageAdvice(stores, site, page.url) ?? (page.isGone ? movedStep(stores, site) : null))
       : null;
   return {
     siteUid,

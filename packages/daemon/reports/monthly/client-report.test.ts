@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { all, get } from '#engine/storage/query.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
-import { addSiteCheck, deleteSiteChecks } from '#engine/storage/workspace/site-checks.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { sum } from '#shared/sum.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
@@ -157,25 +157,24 @@ test('a client whose site moved to another domain reads of no month without visi
   });
 });
 
-test('a client reads where the visits are that the old address of a site lost, but not of a month before', async () => {
+test('a client reads why a site lacks visits since it moved, and nothing of where its home page leads', async () => {
   const { call, clock, service } = await startWorld();
   const { stores } = service.context;
-  const day = (date: string) => ({ clicks: date < '2026-12-10' ? 20 : 0 });
-  const siteUid = searchedSite(stores, 'north', { last: '2027-01-31', count: 130, day });
-  const look = (checkedAt: string, finalUrl: string) =>
-    addSiteCheck(stores.workspace, { siteUid, checkedAt, finalUrl, vantage: 'here', outcome: 'ok' });
-  const noteOf = async (month: string) =>
-    (await call('reports.preview', { siteUid, month })).data.search.note;
-  const moved =
-    'The site is now at https://north.com.au. Google counts the visits there apart, so they are left out.';
-  look('2026-12-08T20:00:00Z', 'https://north.example/');
-  look('2026-12-09T20:00:00Z', 'https://north.com.au/');
   clock.set('2027-02-03T03:00:00Z');
-  look('2027-02-03T02:55:00Z', 'https://north.com.au/');
-  deleteSiteChecks(stores.workspace, '2027-01-26T03:00:00Z');
-  expect(await noteOf('2026-11')).toBeNull();
-  expect(await noteOf('2026-12')).toBe(moved);
-  expect(await noteOf('2027-01')).toBe(moved);
+  const noteOf = (slug: string, day: (date: string) => { clicks: number }) => {
+    const siteUid = searchedSite(stores, slug, { last: '2027-01-31', count: 130, day });
+    const finalUrl = `https://${slug}-casino.example/`;
+    const checkedAt = '2027-02-03T03:05:00Z';
+    addSiteCheck(stores.workspace, { siteUid, checkedAt, finalUrl, vantage: 'here', outcome: 'ok' });
+    return async (month: string) => (await call('reports.preview', { siteUid, month })).data.search.note;
+  };
+  const ofMoved = noteOf('north', (date) => ({ clicks: date < '2026-12-10' ? 20 : 0 }));
+  const ofHacked = noteOf('south', () => ({ clicks: 20 }));
+  const moved = "Google counts the visits at the site's present address apart, so they are left out.";
+  expect(await ofMoved('2026-11')).toBeNull();
+  expect(await ofMoved('2026-12')).toBe(moved);
+  expect(await ofMoved('2027-01')).toBe(moved);
+  expect(await ofHacked('2027-01')).toBeNull();
 });
 
 test('a client reads in everyday words that pages became one', async () => {

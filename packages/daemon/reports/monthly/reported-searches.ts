@@ -1,16 +1,14 @@
-import { get } from '#engine/storage/query.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getShownDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { sumOf } from '#shared/sum.ts';
+import { movedTo } from '../../insight/moved-to.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { earlierSources, hasFigures } from '../../sites/earlier-property.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
-import { isCountedAt, uncountedAddress } from '../../sites/uncounted-address.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 
@@ -29,12 +27,13 @@ export function reportedSearches(
   const isPartial =
     unknown === null && [current, previous].some(({ knownDays, totalDays }) => knownDays < totalDays);
   const reported = { startDate: before.start!, endDate: period.end! };
-  const moved = current.clicks === null ? null : movedTo(stores.workspace, site, period.end!);
   const notes = [
     whoseSearches(stores, site, property, reported).whoseSearches &&
       'Google counts this site together with others: these are the visits to all of them.',
     unknown && whyUnknown(gsc, site, unknown),
-    moved && `The site is now at ${moved}. Google counts the visits there apart, so they are left out.`,
+    current.clicks !== null &&
+      movedTo(stores, site, period.end!) &&
+      "Google counts the visits at the site's present address apart, so they are left out.",
     isPartial && 'Some days are missing, so these totals are not directly comparable.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];
@@ -44,19 +43,6 @@ export function reportedSearches(
     dataThrough: property?.dataThrough ?? null,
     note: notes.filter(Boolean).join(' ') || null,
   };
-}
-
-/** Where a site answers that its property doesn't count, unless it moved there after the period. */
-function movedTo(workspace: WorkspaceStore, site: SiteRow, end: string): string | null {
-  const address = uncountedAddress(workspace, site);
-  if (address === null) return null;
-  const then = get<{ final_url: string }>(
-    workspace.db,
-    `SELECT final_url FROM site_checks WHERE site_uid = :siteUid AND checked_at >= :end AND final_url IS NOT NULL
-     ORDER BY checked_at LIMIT 1`,
-    { siteUid: site.site_uid, end },
-  );
-  return then && isCountedAt(site, then.final_url) ? null : address;
 }
 
 function whyUnknown(gsc: GscStore, site: SiteRow, { start, end, label }: EnquiryPeriod): string {

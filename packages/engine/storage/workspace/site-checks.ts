@@ -93,22 +93,16 @@ export function listLatestSiteChecks({
   );
 }
 
-/** Where a check was answered, without the path. */
-const ORIGIN = "substr(final_url, 1, 8 + instr(substr(final_url, 9), '/'))";
-
 /**
- * Forgets the checks from before a time, but for the last at which a site answered well at each of its addresses: one that
- * turns programs away is only known to be down because it once let them in, and the last answer from an old address tells
- * when a site moved. Answers how many were forgotten.
+ * Forgets the checks from before a time, but for the last at which a site answered well: one that turns programs away is
+ * only known to be down because it once let them in. Answers how many were forgotten.
  */
 export function deleteSiteChecks({ db }: WorkspaceStore, before: string): number {
   return writeTx(db, () =>
     run(
       db,
       `DELETE FROM site_checks WHERE checked_at < :before AND id NOT IN (
-         SELECT id FROM (
-           SELECT id, max(checked_at) FROM site_checks WHERE outcome = 'ok' GROUP BY site_uid, ${ORIGIN}
-         )
+         SELECT id FROM (SELECT id, max(checked_at) FROM site_checks WHERE outcome = 'ok' GROUP BY site_uid)
        )`,
       { before },
     ),

@@ -1,0 +1,50 @@
+import { getPagesDays, getShownDays } from '#engine/storage/warehouse/property-days.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { isAroundChristmas } from '#shared/around-christmas.ts';
+import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
+import { type Period, periodEnding } from '#shared/history/periods.ts';
+import { sumOf } from '#shared/sum.ts';
+import { LEFT_AT_CHRISTMAS } from '../alerts/detectors/find-drops.ts';
+import { propertyOrigins } from '../sites/own-pages.ts';
+import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
+import { uncountedAddress } from '../sites/uncounted-address.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
+import { yearBefore } from './usual-change.ts';
+
+type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
+
+/**
+ * Where a site has moved to, if its property misses the visits there, by its last known day or an earlier one. The home
+ * page also leads elsewhere where a site was hacked or belongs to a network, and its visits are counted all the same.
+ */
+export function movedTo(stores: Stores, site: SiteRow, by?: string): string | null {
+  const property = searchPropertyOf(stores.gsc, site);
+  if (!property?.dataThrough) return null;
+  const address = uncountedAddress(stores.workspace, site);
+  return address !== null && areVisitsMissing(stores, site, property, by ?? property.dataThrough)
+    ? address
+    : null;
+}
+
+/** Whether the last known week had at most half of the year's average or, around Christmas, of the same week a year before. */
+function areVisitsMissing(stores: Stores, site: SiteRow, property: SearchProperty, by: string): boolean {
+  const since = addDays(by, -YEAR_OF_WEEKS - 7);
+  // Others in its property can go on as before.
+  const { own, others } = propertyOrigins(stores, site);
+  const days =
+    others.length > 0
+      ? getPagesDays(stores.gsc, property, own, since, by)
+      : getShownDays(stores.gsc, property, since, by);
+  const average = ({ startDate, endDate }: Period) => {
+    const known = days.filter(({ date }) => date >= startDate && date <= endDate);
+    return known.length > 0 ? sumOf(known, ({ clicks }) => clicks) / known.length : null;
+  };
+  const week = periodEnding(days.at(-1)?.date ?? by, 7);
+  const [lately, ofYear] = [average(week), average({ startDate: since, endDate: by })];
+  if (lately === null || ofYear === null) return false;
+  const isChristmas = datesBetween(week.startDate, week.endDate).some(isAroundChristmas);
+  const usual = isChristmas
+    ? (average(yearBefore({ previous: week, current: week }).current) ?? LEFT_AT_CHRISTMAS * ofYear)
+    : ofYear;
+  return lately <= usual / 2;
+}

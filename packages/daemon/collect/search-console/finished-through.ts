@@ -28,7 +28,6 @@ export function isLateWithOthers(
   finished: string,
   askedSince: string,
 ): boolean {
-  if (finished === '') return false;
   const shown = all<{ other: string; days: number }>(
     db,
     `SELECT property AS other, count(DISTINCT iif(row_count > 0, date, NULL)) AS days

@@ -112,12 +112,14 @@ test('the portfolio says what Google counted, also while it is late, and after i
   await expectAllRight('2026-12-11');
 });
 
-test.each<[sites: string[], through: string]>([
-  [['old', 'new'], '2026-12-07'],
+test.each<[days: number, sites: string[], through: string]>([
+  [16, ['old', 'new'], '2026-12-07'],
   // Two entries of one site can lose their searches together, and an only site can lose them at any time.
-  [['old', 'shop.old'], '2026-12-13'],
-  [['old'], '2026-12-13'],
-])('sixteen days after Google got stuck, the days of %j are known up to %s', async (names, through) => {
+  [16, ['old', 'shop.old'], '2026-12-13'],
+  [16, ['old'], '2026-12-13'],
+  // Google isn't late for so long, so both have lost theirs.
+  [30, ['old', 'new'], '2026-12-27'],
+])('%d days after Google got stuck, the days of %j are known up to %s', async (days, names, through) => {
   const world = await startWorld({ dueTasks: [collectFigures] });
   await signInToGoogle(world);
   const sites = await Promise.all(
@@ -127,7 +129,7 @@ test.each<[sites: string[], through: string]>([
   const reach = () =>
     sites.map(({ siteUid }) => searchPropertyOf(gsc, getSite(workspace, siteUid)!)!.dataThrough);
   world.google.searchConsole.lateSince = '2026-12-07';
-  await pass(world, 16 * 24);
+  await pass(world, days * 24);
   expect(reach()).toEqual(names.map(() => through));
   world.google.searchConsole.lateSince = null;
   await pass(world, 36);

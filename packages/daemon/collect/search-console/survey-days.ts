@@ -44,6 +44,8 @@ export interface Survey {
 
 /** Google finishes a day two to three days later. */
 const USUAL_DAYS = 3;
+/** By then Google has counted a day, however late it is: whoever has few sites can have lost the searches of all of them. */
+const COUNTED_AFTER_DAYS = 28;
 /** So long a day is left alone whose pages or searches Google doesn't list. */
 const ABOUT_A_DAY_MS = 20 * HOUR_MS;
 /** The same figure of two answers may differ in its last digits. */
@@ -97,7 +99,9 @@ function settle(
   // It works on the days of all properties alike, so one with recent searches tells how far it is with the others.
   saveFinished(control, firstUnfinished ? finished : (lastShown ?? ''), today);
   const known = finishedThrough(control, today);
-  const settled = known >= longAgo || isLateWithOthers(gsc, property, known, longAgo) ? known : longAgo;
+  const isLate =
+    known >= addDays(today, -COUNTED_AFTER_DAYS) && isLateWithOthers(gsc, property, known, longAgo);
+  const settled = known >= longAgo || isLate ? known : longAgo;
   return [settled, finished].sort()[0]!;
 }
 

@@ -3,7 +3,7 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 
 /**
  * Google is hardly ever later than this with a day, nor with the first figures of a new property. Of a site that it shows no
- * more, only then is it known that a day had no searches, unless it shows nothing of other sites either.
+ * more, only then is it known that a day had no searches, and later still where it shows nothing of other sites either.
  */
 export const LONGEST_DAYS_BEHIND = 10;
 

@@ -17,7 +17,8 @@ export function listPortfolioFigures(workspace: WorkspaceStore): PortfolioFigure
     workspace.db,
     `SELECT site_uid, last_run_at,
        (SELECT count(*) FROM crawl_findings
-         WHERE site_uid = site.site_uid AND finding_kind = 'crawl' AND resolved_at IS NULL) AS open_crawl_findings,
+         WHERE site_uid = site.site_uid AND finding_kind IN ('crawl', 'link_starvation') AND resolved_at IS NULL)
+         AS open_crawl_findings,
        (SELECT http_status FROM site_checks WHERE site_uid = site.site_uid ORDER BY checked_at DESC LIMIT 1)
          AS http_status,
        EXISTS (SELECT 1 FROM lead_receipts WHERE site_uid = site.site_uid) AS has_lead_receipts

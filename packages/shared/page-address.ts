@@ -7,7 +7,7 @@ interface Site {
 /** What a path may be long, wherever one is given or kept. */
 const LONGEST_PATH = 2048;
 /** With a scheme, the longest host that there can be, and a port. */
-const LONGEST_ADDRESS = LONGEST_PATH + 267;
+const LONGEST_TYPED = LONGEST_PATH + 267;
 /** What a sentence or a list leaves around an address, or a star that stands for the pages below it. */
 const AROUND = /^["'“”‘’<]+|["'“”‘’>.,;*]+$/g;
 /** How an address of another host begins. But some sites have all their pages below "index.php/". */
@@ -59,7 +59,7 @@ export function typedPath(site: Site, typed: string): string | null {
 export function typedAddress(typed: string): string {
   const text = typed.trim();
   // To browsers, both slashes are one.
-  return text.length > LONGEST_ADDRESS ? '' : text.replaceAll('\\', '/').replace(AROUND, '');
+  return text.length > LONGEST_TYPED ? '' : text.replaceAll('\\', '/').replace(AROUND, '');
 }
 
 /** The addresses of a page that is given by its exact path, or of one that no page of the site can have. */

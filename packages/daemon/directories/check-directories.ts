@@ -14,6 +14,7 @@ import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
 import { TURNED_AWAY } from '../sources/web/is-page.ts';
+import { LONGEST_ADDRESS } from '../sources/web/page-base.ts';
 import { visitPage } from '../sources/web/request-page.ts';
 import { visitHosts } from '../sources/web/visit-hosts.ts';
 import { type Business, businessOf } from './business.ts';
@@ -26,7 +27,6 @@ type Found = Pick<DirectoryProfileInput, 'httpStatus' | 'napMatch' | 'notes'>;
 const LONGEST_CHECK_MS = 45_000;
 const MOST_LISTINGS = 50;
 const LONGEST_NAME = 120;
-const LONGEST_ADDRESS = 2_048;
 
 /** Looks at a business's pages in directories: whether they are there, and say of it what is right. */
 export async function checkDirectories(

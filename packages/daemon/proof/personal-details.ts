@@ -1,6 +1,6 @@
 import { isPlace } from '#gsc-segments/place-names.ts';
 import { replaceNames } from './replace-names.ts';
-import { REMOVED, TELLING_WORDS } from './telling-words.ts';
+import { ONLY_STREETS, REMOVED, TELLING_WORDS } from './telling-words.ts';
 
 const EMAIL = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+\s?@\s?[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.\p{L}{2,}/gu;
 
@@ -22,8 +22,7 @@ const PHONE = new RegExp(
 );
 
 /** None of these is also part of a suburb's name, as Grove and Close are. */
-const ROADS =
-  'street|rd|road|ave|avenue|drive|dr|cres|cresc|crescent|tce|pde|hwy|highway|blvd|boulevard|cct|circuit|ct|crt|court|ln';
+const ROADS = `${ONLY_STREETS}|street|road|drive|dr|cresc|highway|boulevard|cct|circuit|ct|crt|court|ln`;
 const STREET_TYPES = `st|av|${ROADS}|pl|place|cr|cl|close|way|terrace|parade|lane|gr|grove|esp|esplanade|loop|mews|rise|parkway|pkwy|quay`;
 const STREET_NAME = String.raw`(?:(?!(?:in|on|of|and|to|for|by|at|with|x|mm?)\b)[\p{L}'’-]+\s+){1,3}`;
 const NUMBERED_STREET = String.raw`\b(?:(?:unit|lot|shop|u)\s*)?\d+[a-z]?(?:\s*[/-]\s*\d+[a-z]?)?,?\s+${STREET_NAME}(?:${STREET_TYPES})\b\.?`;

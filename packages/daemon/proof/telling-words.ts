@@ -3,6 +3,9 @@ import { MONTHS } from '#shared/plain-date.ts';
 /** Stands in a description where a name, a number or a street was removed. */
 export const REMOVED = '[removed]';
 
+/** What the names of streets end with and nothing else is called, so that they tell of one wherever they stand. */
+export const ONLY_STREETS = 'rd|ave|tce|pde|cres|hwy|blvd|avenue|crescent';
+
 /** Everyday words at which a description stops telling of the work. Their plurals needn't be listed. */
 const WORDS = [
   // People, and talking with them. Tenants and agents are missing, as they report most faults.
@@ -23,7 +26,7 @@ const WORDS = [
    mental health, depressed, depression, suicide, drunk, addict, deceased, funeral, violent, violence, abuse, abusive,
    avo, custody, family court, evicted, bankrupt, jail, prison, parole, robbed, burgled`,
   // Where it is
-  'st, rd, ave, tce, pde, cres, hwy, blvd, avenue, crescent',
+  `st|${ONLY_STREETS}`,
 ];
 
 const KEY_WORK =

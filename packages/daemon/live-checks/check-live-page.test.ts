@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { startWorld } from '#test/world/world.ts';
 import { checkLivePage } from './check-live-page.ts';
@@ -65,7 +66,7 @@ test('a page may give way to another of its site where the order is about that, 
   }
 });
 
-test('a file for programs only has to answer, at its own address', async () => {
+test('a file for programs has nothing else of what a page has, but has to answer at its own address', async () => {
   const { internet, service } = await startWorld({ dueTasks: [] });
   const text = { headers: { 'content-type': 'text/plain' } };
   internet.host('tidewell.example', ({ url }) => {
@@ -88,4 +89,48 @@ test('a file for programs only has to answer, at its own address', async () => {
   expect(await failed('/gone.txt')).toEqual(['httpStatusOk']);
   expect(await failed('/old.xml')).toEqual(['finalUrl']);
   expect(await failed('/xml')).toContain('h1Present');
+});
+
+const URLSET = '<urlset xmlns="http://www.sitemaps.org/schemas/sitemap/0.9"><url><loc>/</loc></url></urlset>';
+test('of a file is told whether it came, or nothing or a web page in its place', async () => {
+  const { internet, service } = await startWorld({ dueTasks: [] });
+  const answers: [what: string, path: string, body: string | Buffer, hasCome: boolean][] = [
+    [
+      'a sitemap with a stylesheet',
+      'sitemap.xml',
+      `<?xml version="1.0"?><?xml-stylesheet href="a"?>${URLSET}`,
+      true,
+    ],
+    ['a list of sitemaps behind a comment', 'sitemap.xml', '\uFEFF<!-- <html> -->\n<sitemapindex/>', true],
+    ['a sitemap that is still packed', 'sitemap.xml', gzipSync(URLSET), true],
+    ['a comment alone', 'robots.txt', '# <html> is not for us', true],
+    ['a text about a business', 'llms.txt', '# Tidewell Plumbing\n\n> Plumbers in Geelong', true],
+    ['nothing', 'robots.txt', '', false],
+    ['blanks and a mark', 'sitemap.xml', '\uFEFF \r\n', false],
+    ['the home page', 'robots.txt', '<!DOCTYPE html><title>Tidewell</title>', false],
+    [
+      'a page as older sites begin it',
+      'sitemap.xml',
+      '\uFEFF\n<?xml version="1.0"?>\n<!DOCTYPE  HTML PUBLIC "a">',
+      false,
+    ],
+    [
+      'a page in UTF-16 behind comments',
+      'llms.txt',
+      Buffer.from('\uFEFF<!-- a\n --><!---->\n<html lang="en">', 'utf16le'),
+      false,
+    ],
+    ['a page that leads on by a script', 'sitemap.xml', '<script>location = "/"</script>', false],
+  ];
+  for (const [what, path, body, hasCome] of answers) {
+    for (const type of ['text/html', 'text/plain', 'application/xml']) {
+      internet.host('tidewell.example', () => new Response(body, { headers: { 'content-type': type } }));
+      const page = { url: HOME + path, siteUrl: HOME, mayBeHidden: false, mayLeadOn: false };
+      const { passed, checks } = await checkLivePage(service.context, page);
+      const failed = checks.filter((check) => !check.passed).map(({ name }) => name);
+      expect
+        .soft({ passed, failed }, `${what} as ${type}`)
+        .toEqual({ passed: hasCome, failed: hasCome ? [] : ['fetch'] });
+    }
+  }
 });

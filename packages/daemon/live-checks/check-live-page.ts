@@ -13,6 +13,7 @@ import {
 } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { findNoIndex, noIndexInWords } from '../sources/web/find-no-index.ts';
+import { isFile } from '../sources/web/is-page.ts';
 import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
@@ -125,6 +126,10 @@ export async function checkLivePage(
           ),
         ]),
   ].filter(({ name }) => !isForPrograms(url) || CHECKS_OF_FILES.includes(name));
+  // Many sites answer for what they don't have with their home page, or with one that says so.
+  if (isForPrograms(url) && answer.status === 200 && !isFile(answer)) {
+    checks.push(check('fetch', false, 'It is empty, or a web page came in its place'));
+  }
   return {
     url,
     finalUrl: answer.url,

@@ -24,6 +24,14 @@ export function isPage(answer: HttpAnswer): boolean {
   return status >= 200 && status < 300 && isHtml && !turnsProgramsAway(answer) && !isHostsNotice(answer);
 }
 
+/** Whether something came that isn't a web page, whatever it is called. Comments and declarations may stand before either. */
+export function isFile(answer: HttpAnswer): boolean {
+  const text = beginningOf(answer)
+    .replaceAll(/<!--.*?-->|<\?.*?\?>/gs, '')
+    .trimStart();
+  return text !== '' && !/^<(?:!doctype\s+html|html|head|title|meta|script|body)\b/i.test(text);
+}
+
 /** A title that says nothing else, since a business may sell suspended ceilings, or how a lapsed domain leads to adverts. */
 const SUSPENDED =
   /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+(has )?((been|is|was) )?(temporarily )?(suspended|expired)[.!]?\s*([-–|][^<]*)?<|location\.href="\/lander"/i;

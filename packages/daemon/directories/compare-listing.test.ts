@@ -78,6 +78,34 @@ test('data whose things hold each other holds nobody up', async () => {
   expect(await processorTime(() => expect(compare().matches).toBe(false))).toBeLessThan(1000);
 });
 
+test.each([
+  'More about OBrien and Sons Plumbing in Belmont',
+  'Other ways to get in touch',
+  'Find us near you',
+  'More contact details in Belmont',
+  'Contact details',
+  'Also at',
+])('an old address below "%s" is the business’s own', (heading) => {
+  const listing = (street: string) =>
+    `<h1>${NAME}</h1>03 5550 0142<h2>${heading}</h2>${street}, Belmont VIC 3216`;
+  const matches = (street: string) =>
+    compareListing(listing(street), 'https://directory.example/a', BUSINESS).matches;
+  expect([matches('9 Low Rd'), matches('12 High St')]).toEqual([false, true]);
+});
+
+test.each([
+  'Find your local electrician near you',
+  'Can’t reach us? Other plumbers near you',
+  'Our top plumbers nearby',
+  'More plumbers in Belmont',
+  'More than 20 Pest Control businesses',
+  'Similar businesses',
+  'People who viewed OBrien and Sons Plumbing also viewed',
+])('an address below "%s" is a neighbour’s', (heading) => {
+  const html = `<h1>${NAME}</h1>Belmont VIC 3216, 03 5550 0142<h2>${heading}</h2><h3>Rival</h3>9 Low Rd, Corio VIC 3214`;
+  expect(compareListing(html, 'https://directory.example/a', BUSINESS).matches).toBe(true);
+});
+
 test.each<[what: string, html: string, matches: boolean | null]>([
   ['phone and address are right', `<h1>${NAME}</h1><p>(03) 5550 0142, 12 High St</p>`, true],
   ['the number is behind a button', `<h1>${NAME}</h1><a href="tel:+61355500142">Call</a>${OTHERS}`, true],

@@ -16,9 +16,9 @@ const NEAR = 500;
 /** The line below its name, where its address mostly stands. */
 const NEXT_LINE = 50;
 const LONGEST_HEADING = 300;
-/** How the headings above other businesses read. */
+/** How the headings above other businesses read. "Find us near you" and "More about us in Geelong" stand above its own. */
 const OTHERS =
-  /\b(?:nearby|near (?:you|by|here)|similar|sponsored|also (?:viewed|searched|like)|(?:other|more) .*\b(?:in|near|businesses))\b/i;
+  /\b(?:(?<!\bus )near(?:by| (?:you|by|here))|similar|sponsored|also (?:viewed|searched|like)|(?:other|more) (?!about|contact|details|info|ways).*\b(?:in|near|businesses))\b/i;
 
 /** Whether a directory's page says of a business what is known of it: its name, and its phone number or address. */
 export function compareListing(html: string, address: string, business: Business): Comparison {

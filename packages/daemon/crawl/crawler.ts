@@ -66,7 +66,7 @@ const PASSES_WITHIN_MS = 10_000;
 const MOST_REFUSALS = 5;
 const REDIRECTS = [301, 302, 303, 307, 308];
 /** Redirects and missing pages cost the site as much as others do. */
-const REQUESTS_A_PAGE = 3;
+const ADDRESSES_A_PAGE = 3;
 
 const ROBOTS_UNAVAILABLE: Missing = {
   reason: 'robots_unavailable',
@@ -99,7 +99,8 @@ export class Crawler {
   readonly #addresses: KnownAddresses;
   readonly #pages: CrawledPage[] = [];
   readonly #missing: Missing[] = [];
-  #requests = 0;
+  /** How many addresses. To ask a broken page again takes no other page's room. */
+  #asked = 0;
   #lastTookMs = 0;
   /** What the site last said in place of a page, and how often in a row. */
   #refusal: { why: Missing; times: number } | null = null;
@@ -157,7 +158,7 @@ export class Crawler {
     const { service, safePoint, progress, signal } = this.#helpers;
     const latest = performance.now() + LONGEST_CRAWL_MS;
     const pagesLeft = () =>
-      Math.min(maxPages - this.#pages.length, maxPages * REQUESTS_A_PAGE - this.#requests);
+      Math.min(maxPages - this.#pages.length, maxPages * ADDRESSES_A_PAGE - this.#asked);
     let isWhole = true;
     for (let next = this.#addresses.next(pagesLeft()); next; next = this.#addresses.next(pagesLeft())) {
       if (pagesLeft() <= 0 || performance.now() > latest) return false;
@@ -194,7 +195,6 @@ export class Crawler {
     const { url } = this.#pages[0]!;
     await this.#untilPassed(failedAt);
     await pause(await this.#rules.pauseMs(url, this.#lastTookMs), null, { signal: this.#helpers.signal });
-    this.#requests += 1;
     const answer = await this.#ask(url);
     if (!answer || !isPage(answer)) return false;
     this.#refusal = null;
@@ -228,7 +228,7 @@ export class Crawler {
   async #visit(known: KnownAddress): Promise<void> {
     await this.#untilPassed(known.failedAt);
     const began = performance.now();
-    this.#requests += 1;
+    if (known.failedAt === null) this.#asked += 1;
     const answer = await this.#ask(known.url);
     this.#lastTookMs = performance.now() - began;
     known.gaveNoAnswer = answer === null;

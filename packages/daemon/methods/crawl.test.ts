@@ -295,14 +295,15 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
   expect(untitled()).toEqual([]);
 });
 
-test('a short crawl of a large site still tells of a page that is out of order, unless it was so for a moment', async () => {
+test('a short crawl of a large site tells of pages that are out of order for more than a moment, and reads as many others', async () => {
   const world = await startWorld({ dueTasks: [] });
   const others = Array.from({ length: 12 }, (_, index) => `/page-${index}`);
+  const broken = Array.from({ length: 9 }, (_, index) => `/broken-${index}`);
   let isBusy = true;
   const siteUid = siteWith(world, {
-    '/': page('Home', links('/broken', '/busy', ...others)),
+    '/': page('Home', links('/busy', ...broken, ...others)),
     ...Object.fromEntries(others.map((path) => [path, page(path, '')])),
-    '/broken': () => new Response('', { status: 500 }),
+    ...Object.fromEntries(broken.map((path) => [path, () => new Response('', { status: 500 })])),
     '/busy': () => {
       const status = isBusy ? 503 : 200;
       isBusy = false;
@@ -311,9 +312,9 @@ test('a short crawl of a large site still tells of a page that is out of order, 
   });
   const { result } = await world.call('crawl.run', { siteUid, async: false, maxPages: 6 });
   const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
-  expect(found.map(({ detail, page_url }) => `${new URL(page_url).pathname}: ${detail}`)).toEqual([
-    '/broken: It answers with HTTP 500.',
-  ]);
+  expect(found.map(({ detail, page_url }) => `${new URL(page_url).pathname}: ${detail}`).sort()).toEqual(
+    broken.map((path) => `${path}: It answers with HTTP 500.`),
+  );
   expect(result).toMatchObject({ pagesCrawled: 6 });
 });
 

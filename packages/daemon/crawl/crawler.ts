@@ -16,7 +16,7 @@ import { assertNotSuspended, isPage, turnsProgramsAway } from '../sources/web/is
 import { fingerprintOf, type PageContent, wordsOf } from '../sources/web/read-content.ts';
 import { readPageAside } from '../sources/web/read-page-aside.ts';
 import { requestPage } from '../sources/web/request-page.ts';
-import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
+import { type KnownAddress, KnownAddresses, PASSES_WITHIN_MS } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
 import { type ScriptedGap, scriptedGap } from './scripted-gap.ts';
@@ -60,8 +60,6 @@ export interface CrawledSite {
 
 /** Meanwhile no other job works on the site. */
 const LONGEST_CRAWL_MS = 2 * HOUR_MS;
-/** Hosts are overloaded for moments, and sites out of order while they are updated. */
-const PASSES_WITHIN_MS = 10_000;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
 const MOST_REFUSALS = 5;
 const REDIRECTS = [301, 302, 303, 307, 308];
@@ -161,7 +159,7 @@ export class Crawler {
       Math.min(maxPages - this.#pages.length, maxPages * ADDRESSES_A_PAGE - this.#asked);
     let isWhole = true;
     for (let next = this.#addresses.next(pagesLeft()); next; next = this.#addresses.next(pagesLeft())) {
-      if (pagesLeft() <= 0 || performance.now() > latest) return false;
+      if (performance.now() > latest) return false;
       if (next.depth > maxDepth) {
         isWhole = false;
         continue;
@@ -183,7 +181,7 @@ export class Crawler {
       }
       progress({ done: this.#pages.length, total: Math.min(maxPages, this.#addresses.size) });
     }
-    return isWhole && !this.#addresses.isCut;
+    return isWhole && !this.#addresses.isCut && this.#addresses.next() === null;
   }
 
   /**
@@ -234,6 +232,8 @@ export class Crawler {
     known.gaveNoAnswer = answer === null;
     if (!answer) return;
     const { status, headers } = answer;
+    // It was out of order, and others have taken its room.
+    if (isPage(answer) && this.#pages.length >= this.#options.maxPages) return this.#addresses.leave(known);
     const mayPass = status >= 500 && known.failedAt === null;
     if (mayPass) this.#addresses.askAgain(known);
     else known.status = status;

@@ -22,6 +22,8 @@ export interface KnownAddress {
 const MOST_ADDRESSES = 50_000;
 const MOST_VARIANTS = 20;
 const MOST_REDIRECTS = 10;
+/** Hosts are overloaded for moments, and sites out of order while they are updated. */
+export const PASSES_WITHIN_MS = 10_000;
 /**
  * Files, which are too large to be fetched only to see whether they are there, and what Cloudflare puts in place of an
  * e-mail address, among other things of its own.
@@ -80,17 +82,24 @@ export class KnownAddresses {
 
   /**
    * The next one to ask for, nearest to the home page first. Those that were out of order come last, and before others
-   * once no more pages are to be read than these.
+   * once no more pages are to be read than these. But nobody waits for one while there are others to read.
    */
   next(pagesLeft = Number.POSITIVE_INFINITY): KnownAddress | null {
-    const failed = this.#failed.length >= pagesLeft ? this.#failed.shift() : null;
-    return failed ?? this.#waiting.shift() ?? this.#failed.shift() ?? null;
+    const [failed] = this.#failed;
+    const mayHavePassed = failed && performance.now() >= failed.failedAt! + PASSES_WITHIN_MS;
+    const isFailedNext = pagesLeft <= 0 || (mayHavePassed && this.#failed.length >= pagesLeft);
+    return (isFailedNext ? null : this.#waiting.shift()) ?? this.#failed.shift() ?? null;
   }
 
   /** Keeps an address that was out of order for later. */
   askAgain(address: KnownAddress): void {
     address.failedAt = performance.now();
     this.#failed.push(address);
+  }
+
+  /** Takes back an address whose page there is no room for, as if it had not been asked for. */
+  leave(address: KnownAddress): void {
+    this.#waiting.push(address);
   }
 
   /** Whether a page may still be as an earlier crawl found it. What a whole crawl has heard nothing of is gone. */

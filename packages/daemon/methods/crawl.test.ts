@@ -301,7 +301,10 @@ test('a short crawl of a large site tells of pages that are out of order for mor
   const broken = Array.from({ length: 9 }, (_, index) => `/broken-${index}`);
   let isBusy = true;
   const siteUid = siteWith(world, {
-    '/': page('Home', links('/busy', ...broken, ...others)),
+    '/': page(
+      'Home',
+      links('/busy', ...others.flatMap((path, at) => [...broken.slice(at * 3, at * 3 + 3), path])),
+    ),
     ...Object.fromEntries(others.map((path) => [path, page(path, '')])),
     ...Object.fromEntries(broken.map((path) => [path, () => new Response('', { status: 500 })])),
     '/busy': () => {

@@ -17,7 +17,7 @@ import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay, SearchesOnDay } from './change-without-release.ts';
-import { movedPages, otherAddressesOf } from './moved-pages.ts';
+import { otherAddressesOf, redirectedPages } from './redirected-pages.ts';
 import { releaseAddresses } from './release-addresses.ts';
 
 /** Of which pages a release was, and when. None named for one of the whole site. */
@@ -72,10 +72,10 @@ export function siteDays(
       .filter((day) => day.date >= startDate && day.date <= endDate && isShown(day));
   const clicksAt = (page: string, startDate: string, endDate: string) =>
     sumOf(daysAt([], shownAddresses(gsc, [page])[0]!, startDate, endDate), ({ clicks }) => clicks);
-  const moved = movedPages(workspace, site);
+  const redirected = redirectedPages(workspace, site);
   const addressesOf = ({ pages, releaseDate }: Touched): [string[], string[]] => [
     releaseAddresses(site, pages),
-    shownAddresses(gsc, otherAddressesOf(moved, pages, releaseDate, clicksAt)).flat(),
+    shownAddresses(gsc, otherAddressesOf(redirected, pages, releaseDate, clicksAt)).flat(),
   ];
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
     monthsBetween(startDate, endDate).some(isSharedIn);

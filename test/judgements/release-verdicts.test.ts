@@ -118,6 +118,7 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
 
 const gained = { from: DATE, pages: [OLD], times: 2 };
 const gone = { from: '2026-05-20', pages: [OLD], times: 0, shown: 0 };
+const takenDown = { ...gone, from: '2026-03-05' };
 
 test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
   [
@@ -144,6 +145,30 @@ test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
     [NEW],
     [71, 215, 'worked'],
   ],
+  [
+    'stayed as it was loses nothing with one that now leads there',
+    { pages: { '/': 0.5, '/drains/': 0.2, [OLD]: 0.3 }, changes: [takenDown] },
+    '/drains/',
+    ['/drains/'],
+    [89, 114, 'inconclusive'],
+  ],
+  [
+    'gained keeps its verdict where one now leads there',
+    {
+      pages: { '/': 0.5, '/drains/': 0.2, [OLD]: 0.3 },
+      changes: [{ ...gained, pages: ['/drains/'] }, takenDown],
+    },
+    '/drains/',
+    ['/drains/'],
+    [89, 211, 'worked'],
+  ],
+  [
+    'has the path of one elsewhere loses nothing with one that leads to that',
+    { pages: { '/': 0.5, '/drains/': 0.2, [OLD]: 0.3 }, changes: [takenDown] },
+    'https://bookings.example/drains/',
+    ['/drains/'],
+    [89, 114, 'inconclusive'],
+  ],
 ])('a page that %s', async (_what, more, finalPath, logged, expected) => {
   const stores = await openWorkspace();
   const site = { ...PLUMBER, ...more };
@@ -152,7 +177,7 @@ test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
     siteUid,
     target: 'url',
     url: addressOf(site) + OLD,
-    finalUrl: addressOf(site) + finalPath,
+    finalUrl: new URL(finalPath, addressOf(site)).href,
     httpStatus: 200,
     fetchedAt: '2026-06-30T00:00:00Z',
   });

@@ -9,7 +9,7 @@ import {
 import { getSearchesOfPages, type SearchDay } from '#engine/storage/warehouse/searches-of-pages.ts';
 import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { remembered } from '#shared/remembered.ts';
 import { sumOf } from '#shared/sum.ts';
@@ -17,7 +17,6 @@ import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay, SearchesOnDay } from './change-without-release.ts';
-import { METHOD } from './metric-tests.ts';
 import { otherAddressesOf, redirectedPages } from './redirected-pages.ts';
 import { releaseAddresses } from './release-addresses.ts';
 
@@ -71,15 +70,12 @@ export function siteDays(
     monthsBetween(startDate, endDate)
       .flatMap(monthsOf(JSON.stringify([below, alone])))
       .filter((day) => day.date >= startDate && day.date <= endDate && isShown(day));
-  const wasShownBefore = (releaseDate: string) => (page: string) => {
-    const [first, last] = [addDays(releaseDate, -METHOD.max_window_days), addDays(releaseDate, -1)];
-    const days = daysAt([], shownAddresses(gsc, [page])[0]!, first, last);
-    return days.filter(({ impressions }) => impressions > 0).length > days.length / 2;
-  };
+  const daysOfPage = (page: string, startDate: string, endDate: string) =>
+    daysAt([], shownAddresses(gsc, [page])[0]!, startDate, endDate);
   const redirected = redirectedPages(workspace, site);
-  const addressesOf = ({ pages, releaseDate }: Touched): [string[], string[]] => [
-    releaseAddresses(site, pages),
-    shownAddresses(gsc, otherAddressesOf(redirected, pages, wasShownBefore(releaseDate))).flat(),
+  const addressesOf = (release: Touched): [string[], string[]] => [
+    releaseAddresses(site, release.pages),
+    shownAddresses(gsc, otherAddressesOf(site, redirected, release, daysOfPage)).flat(),
   ];
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
     monthsBetween(startDate, endDate).some(isSharedIn);

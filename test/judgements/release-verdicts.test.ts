@@ -119,6 +119,15 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
 const gained = { from: DATE, pages: [OLD], times: 2 };
 const gone = { from: '2026-05-20', pages: [OLD], times: 0, shown: 0 };
 const takenDown = { ...gone, from: '2026-03-05' };
+/** For which Google shows the page to which the other one leads. */
+const partOfItsSearches: SharedSearch = {
+  query: 'hot water',
+  paths: [OLD, '/drains/'],
+  shown: { movedOn: takenDown.from },
+  times: 4,
+  position: 4,
+  rate: 0.25,
+};
 
 test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
   [
@@ -157,10 +166,11 @@ test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
     {
       pages: { '/': 0.5, '/drains/': 0.2, [OLD]: 0.3 },
       changes: [{ ...gained, pages: ['/drains/'] }, takenDown],
+      shared: [partOfItsSearches],
     },
     '/drains/',
     ['/drains/'],
-    [89, 211, 'worked'],
+    [89, 225, 'worked'],
   ],
   [
     'has the path of one elsewhere loses nothing with one that leads to that',

@@ -6,7 +6,7 @@ import {
   type PropertyDay,
   wereClicked,
 } from '#engine/storage/warehouse/property-days.ts';
-import { getSearchesOfPages, type SearchDay } from '#engine/storage/warehouse/searches-of-pages.ts';
+import { getSearchesOfPages } from '#engine/storage/warehouse/searches-of-pages.ts';
 import { shownAddresses } from '#engine/storage/warehouse/shown-addresses.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
@@ -40,7 +40,7 @@ export interface SiteDays {
   isApart: (startDate: string, endDate: string) => boolean;
 }
 
-/** Of a search that mostly leads to other pages, the few clicks here say nothing. */
+/** Of a search that mostly leads to other pages, or did until they were taken down, the few clicks here say nothing. */
 const TELLING_SHARE = 0.2;
 
 export function siteDays(
@@ -112,14 +112,12 @@ export function siteDays(
     bySearches(release, startDate, endDate) {
       if (!releaseNamesPages(release.pages)) return [];
       const days = getSearchesOfPages(gsc, property, ...addressesOf(release), { startDate, endDate });
-      const isTold = (some: readonly SearchDay[]) =>
-        sumOf(some, ({ pagesClicks }) => pagesClicks) >
-        TELLING_SHARE * sumOf(some, ({ propertyClicks }) => propertyClicks);
-      const telling = [...Map.groupBy(days, ({ queryId }) => queryId).values()].filter((ofSearch) =>
-        Map.groupBy(ofSearch, ({ date }) => date < release.releaseDate)
-          .values()
-          .some(isTold),
-      );
+      const telling = [...Map.groupBy(days, ({ queryId }) => queryId).values()].filter((ofSearch) => {
+        const periods = Map.groupBy(ofSearch, ({ date }) => date < release.releaseDate);
+        const mostADay = (figure: 'pagesClicks' | 'propertyClicks') =>
+          Math.max(...periods.values().map((some) => sumOf(some, (day) => day[figure]) / some.length));
+        return mostADay('pagesClicks') > TELLING_SHARE * mostADay('propertyClicks');
+      });
       return [...Map.groupBy(telling.flat(), ({ date }) => date)].map(([date, ofDay]) => ({
         date,
         own: sumOf(ofDay, ({ pagesClicks }) => pagesClicks),

@@ -44,8 +44,7 @@ export function getSearchesOfPages(
        coalesce(total.clicks, 0) AS propertyClicks
      FROM day CROSS JOIN search LEFT JOIN led USING (date, query_id) LEFT JOIN gsc_daily_query AS total
        ON total.site_uid = :siteUid AND total.source_id = :sourceId AND total.date = day.date
-       AND total.filter_scope = :filterScope AND total.query_id = search.query_id
-     WHERE led.clicks > 0 OR total.clicks > 0`,
+       AND total.filter_scope = :filterScope AND total.query_id = search.query_id`,
     { siteUid, sourceId, filterScope, startDate, endDate, ranges: rangesBelow(below, alone) },
   );
 }

@@ -58,7 +58,8 @@ test.each([
   ['"1,"tap"\n"2", "mixer\n"3", "sink"', ['1|tap', '2|mixer', '3|sink']],
   ['1,tap\n2,"mixer\n', ['1|tap', '2|mixer']],
   ['1,tap\n"2,mixer', ['1|tap', '2|mixer']],
-])('a missing mark in %j makes no two fields one', (text, rows) => {
+  ['1,"tap\nand sink, "new" ones"\n2,mixer', ['1|tap\nand sink, "new" ones', '2|mixer']],
+])('a missing mark in %j neither joins fields nor parts them', (text, rows) => {
   const parsed = parseCsv(`a,b\n${text}`).slice(1);
   expect(parsed.map((row) => row.join('|'))).toEqual(rows);
 });

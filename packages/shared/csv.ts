@@ -2,18 +2,17 @@
 export function parseCsv(text: string): string[][] {
   const source = text.replace(/^\uFEFF/, '').replaceAll(/\r\n?/g, '\n');
   const delimiter = usualDelimiter(source);
-  const edge = `[\\n${delimiter}]`;
   const blanks = `[^\\S\\n${delimiter}]*`;
   const openingMark = new RegExp(`${blanks}"`, 'y');
-  const marks = new RegExp(`(?<=(${edge}${blanks})|)"+(?=(${blanks}(?:${edge}|$))|)`, 'g');
-  const fieldEnd = new RegExp(`${edge}|$`, 'g');
+  const fieldEnd = new RegExp(`[\\n${delimiter}]|$`, 'g');
+  const onlyBlanksLeft = new RegExp(`${blanks}(?:${fieldEnd.source})`, 'y');
   const rows: string[][] = [];
   let row: string[] = [];
   for (let at = 0; at <= source.length; at += 1) {
     openingMark.lastIndex = at;
     const isQuoted = openingMark.test(source);
     const start = isQuoted ? openingMark.lastIndex : at;
-    const close = isQuoted ? closingMark(source, start, marks) : null;
+    const close = isQuoted ? closingMark(source, start, delimiter, onlyBlanksLeft) : null;
     const quoted = close === null ? '' : source.slice(start, close).replaceAll('""', '"');
     const rest = close === null ? start : close + 1;
     fieldEnd.lastIndex = rest;
@@ -31,17 +30,23 @@ export function parseCsv(text: string): string[][] {
  * Where the mark stands that closes the text from `start` on. There is none where the next one at the edge of a field opens
  * another: somebody forgot it, and all up to there would become one field.
  */
-function closingMark(source: string, start: number, marks: RegExp): number | null {
-  let isInLine = true;
+function closingMark(
+  source: string,
+  start: number,
+  delimiter: string,
+  onlyBlanksLeft: RegExp,
+): number | null {
+  const marks = /"+/g;
   marks.lastIndex = start;
+  let isInLine = true;
   for (let found = marks.exec(source); found; found = marks.exec(source)) {
-    const [run, opens, closes] = found;
-    const isDoubled = run.length % 2 === 0;
+    const isDoubled = found[0].length % 2 === 0;
     if (isDoubled) continue;
-    if (closes !== undefined) return marks.lastIndex - 1;
+    onlyBlanksLeft.lastIndex = marks.lastIndex;
+    if (onlyBlanksLeft.test(source)) return marks.lastIndex - 1;
+    if (['\n', delimiter].includes(source[found.index - 1]!)) return null;
     isInLine &&= !source.slice(start, found.index).includes('\n');
-    // In one line, a mark after a comma and a blank mostly belongs to the text, and should have been doubled.
-    if (opens !== undefined && (!isInLine || opens.length === 1)) return null;
+    // Not all of the text is quoted: "Smith" & Sons.
     if (isInLine) return marks.lastIndex - 1;
   }
   return null;

@@ -23,7 +23,7 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   const name = context.targetName ?? bought.site.name;
   const label = location?.label ?? '';
   // A stranger can be called "Workshop" as its place is, but hardly "Tidewell Belmont".
-  const names = nameFinder([name])(label) ? [label, name] : [name, label];
+  const names: [string, string] = nameFinder([name])(label) ? [label, name] : [name, label];
   const own = ownListing(found, context, linksTo({ stores }, bought), names);
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
@@ -76,15 +76,19 @@ function ownListing(
   items: readonly ResultItem[],
   { targetCid, targetPlaceId }: PinContext,
   isOwn: ReturnType<typeof linksTo>,
-  names: readonly string[],
+  [name, otherName]: readonly [string, string],
 ): ResultItem | undefined {
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
     items.find(isOwn) ??
     // Many a listing leads to no web site, or to a page on Facebook.
-    names
-      .map((name) => titleTest(name))
-      .flatMap((isName) => items.find(({ title }) => isName(title ?? '')) ?? [])[0]
+    items.find(isCalled(name)) ??
+    items.find(isCalled(otherName))
   );
+}
+
+function isCalled(name: string): (item: ResultItem) => boolean {
+  const isName = titleTest(name);
+  return ({ title }) => isName(title ?? '');
 }

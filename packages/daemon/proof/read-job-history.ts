@@ -95,9 +95,9 @@ function storedJobs(workspace: WorkspaceStore, siteUid: string) {
   const imported = new Map<string, string[]>();
   for (const job of listLocalProofItems(workspace, siteUid)) {
     const digests = digestsOfStored(job.locality, job.job_date, job.summary);
-    know(digests, idsOfAgents.has(job.id) ? 0 : 1);
-    if (isImported(job) && !idsOfAgents.has(job.id))
-      imported.getOrInsertComputed(digests[0]!, () => []).push(job.id);
+    const isOfAgent = idsOfAgents.has(job.id);
+    know(digests, isOfAgent ? 0 : 1);
+    if (isImported(job) && !isOfAgent) imported.getOrInsertComputed(digests[0]!, () => []).push(job.id);
   }
   // The export goes on naming what the owner doesn't want here.
   for (const record of listDeletedRecords(workspace, siteUid)) {

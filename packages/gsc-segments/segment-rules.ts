@@ -6,8 +6,8 @@ import { wordsOf } from './phrases.ts';
 import table from './trade-searches.json' with { type: 'json' };
 
 /**
- * Raised with every change to how queries are sorted, so that those stored are sorted again. A change of the tables tells by
- * itself.
+ * Raised with every change to how queries are sorted, and with another dictionary, so that those stored are sorted again. A
+ * change of the tables tells by itself.
  */
 export const RULE_VERSION = '6';
 const TABLES = digest([towns, regions, table.trades.map(({ words }) => words)]);

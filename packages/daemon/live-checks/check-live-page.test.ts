@@ -121,6 +121,13 @@ test('of a file is told whether it came, or nothing or a web page in its place',
       false,
     ],
     ['a page that leads on by a script', 'sitemap.xml', '<script>location = "/"</script>', false],
+    ['a heading that says so', 'robots.txt', '<h1>Not Found</h1>', false],
+    [
+      'an error of PHP before the sitemap',
+      'sitemap.xml',
+      `<br />\n<b>Warning</b>: in line 9\n${URLSET}`,
+      false,
+    ],
   ];
   for (const [what, path, body, hasCome] of answers) {
     for (const type of ['text/html', 'text/plain', 'application/xml']) {

@@ -24,12 +24,16 @@ export function isPage(answer: HttpAnswer): boolean {
   return status >= 200 && status < 300 && isHtml && !turnsProgramsAway(answer) && !isHostsNotice(answer);
 }
 
+/** Also of those that only say "Not found", or which error of PHP came first. */
+const PAGE_START =
+  /^<(?:!doctype\s+html|html|head|title|meta|link|style|script|noscript|body|div|center|h1|p|br|b)(?=[\s/>])/i;
+
 /** Whether something came that isn't a web page, whatever it is called. Comments and declarations may stand before either. */
 export function isFile(answer: HttpAnswer): boolean {
   const text = beginningOf(answer)
     .replaceAll(/<!--.*?-->|<\?.*?\?>/gs, '')
     .trimStart();
-  return text !== '' && !/^<(?:!doctype\s+html|html|head|title|meta|script|body)\b/i.test(text);
+  return text !== '' && !PAGE_START.test(text);
 }
 
 /** A title that says nothing else, since a business may sell suspended ceilings, or how a lapsed domain leads to adverts. */

@@ -175,7 +175,7 @@ export class Crawler {
       safePoint();
       await this.#visit(next);
       if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS && !(await this.#isOpenBeside(next))) {
-        if (next.gaveNoAnswer && !(await isOnline(service, signal))) throw offline();
+        if (next.isUnread && !(await isOnline(service, signal))) throw offline();
         this.#missing.push(this.#refusal!.why);
         return false;
       }
@@ -229,7 +229,7 @@ export class Crawler {
     if (known.failedAt === null) this.#asked += 1;
     const answer = await this.#ask(known.url);
     this.#lastTookMs = performance.now() - began;
-    known.gaveNoAnswer = answer === null;
+    known.isUnread = answer === null || turnsProgramsAway(answer);
     if (!answer) return;
     const { status, headers } = answer;
     // It was out of order, and others have taken its room.
@@ -243,9 +243,8 @@ export class Crawler {
       target.hash = '';
       known.leadsTo = this.#addresses.add(target.href, known.depth)?.url ?? target.href;
     }
-    const wasTurnedAway = turnsProgramsAway(answer);
-    if (wasTurnedAway || status >= 500) {
-      const what = wasTurnedAway ? `turns programs away (HTTP ${status}).` : `answers with HTTP ${status}.`;
+    if (known.isUnread || status >= 500) {
+      const what = known.isUnread ? `turns programs away (HTTP ${status}).` : `answers with HTTP ${status}.`;
       this.#refuse({ reason: 'http_status', text: `${new URL(known.url).host} ${what}` });
       return;
     }

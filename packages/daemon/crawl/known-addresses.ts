@@ -11,7 +11,8 @@ export interface KnownAddress {
   linkedFrom: number[];
   /** What it answered. Null until it was asked, or when it gave no answer. */
   status: number | null;
-  gaveNoAnswer: boolean;
+  /** It gave no answer, or turned the crawler away. */
+  isUnread: boolean;
   /** When it first answered with a server's error, by `performance.now()`. Most of these pass, so it is asked once more. */
   failedAt: number | null;
   /** Where it redirects to. */
@@ -69,7 +70,7 @@ export class KnownAddresses {
         depth,
         linkedFrom: [],
         status: null,
-        gaveNoAnswer: false,
+        isUnread: false,
         failedAt: null,
         leadsTo: null,
       };
@@ -105,7 +106,7 @@ export class KnownAddresses {
   /** Whether a page may still be as an earlier crawl found it. What a whole crawl has heard nothing of is gone. */
   mayBeAsBefore(url: string, isWhole: boolean): boolean {
     const known = this.#known.get(url);
-    return isWhole ? known?.gaveNoAnswer === true : (known?.status ?? null) === null;
+    return known?.isUnread || (!isWhole && (known?.status ?? null) === null);
   }
 
   /** Whether a page, by its place in the crawl, links to an address of which nobody knows yet where it ends. */

@@ -283,9 +283,11 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
       .sort();
   await world.call('crawl.run', { siteUid, async: false });
   expect(untitled()).toEqual(['/a', '/b']);
-  pages['/a'] = () => Response.error();
-  await world.call('crawl.run', { siteUid, async: false });
-  expect(untitled()).toEqual(['/a', '/b']);
+  for (const answer of [() => Response.error(), () => new Response('', { status: 403 })]) {
+    pages['/a'] = answer;
+    await world.call('crawl.run', { siteUid, async: false });
+    expect(untitled()).toEqual(['/a', '/b']);
+  }
   pages['/a'] = page('A', '');
   pages['/b'] = page('B', '');
   await world.call('crawl.run', { siteUid, async: false, maxPages: 2 });

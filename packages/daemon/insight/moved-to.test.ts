@@ -19,10 +19,13 @@ const until =
     date < moved ? clicks(date) : 0;
 /** An office that is closed over Christmas. */
 const office: Clicks = (date) => (isAroundChristmas(date) ? 3 : 10);
+const skiLodge: Clicks = (date) => (/-0[5-9]-/.test(date) ? 40 : 4);
 
 test.each<[what: string, clicks: Clicks, last: string, days: number, hasMoved: boolean, by?: string]>([
   ['was hacked, or belongs to a network', () => 10, '2026-12-04', YEAR, false],
   ['has a quiet season as well', (date) => (date > '2026-10' ? 7 : 10), '2026-12-04', YEAR, false],
+  ['is in its quiet season', skiLodge, '2026-12-04', YEAR, false],
+  ['moved in its quiet season', until('2026-11-28', skiLodge), '2026-12-04', YEAR, true],
   ['moved days ago', until('2026-11-30'), '2026-12-04', YEAR, true],
   ['moved long ago', until('2026-02-01'), '2026-12-04', YEAR, true],
   ['moved after the month that is told', until('2026-11-10'), '2026-12-04', YEAR, false, '2026-10-31'],

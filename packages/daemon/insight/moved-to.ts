@@ -26,7 +26,10 @@ export function movedTo(stores: Stores, site: SiteRow, by?: string): string | nu
     : null;
 }
 
-/** Whether the last known week had at most half of the year's average or, around Christmas, of the same week a year before. */
+/**
+ * Whether the last known week had at most half of the year's average, and of the same week a year before: a ski lodge is
+ * hardly looked for in summer.
+ */
 function areVisitsMissing(stores: Stores, site: SiteRow, property: SearchProperty, by: string): boolean {
   const since = addDays(by, -YEAR_OF_WEEKS - 7);
   // Others in its property can go on as before.
@@ -39,12 +42,11 @@ function areVisitsMissing(stores: Stores, site: SiteRow, property: SearchPropert
     const known = days.filter(({ date }) => date >= startDate && date <= endDate);
     return known.length > 0 ? sumOf(known, ({ clicks }) => clicks) / known.length : null;
   };
-  const week = periodEnding(days.at(-1)?.date ?? by, 7);
-  const [lately, ofYear] = [average(week), average({ startDate: since, endDate: by })];
-  if (lately === null || ofYear === null) return false;
+  const ofYear = average({ startDate: since, endDate: by });
+  if (ofYear === null) return false;
+  const week = periodEnding(days.at(-1)!.date, 7);
   const isChristmas = datesBetween(week.startDate, week.endDate).some(isAroundChristmas);
-  const usual = isChristmas
-    ? (average(yearBefore({ previous: week, current: week }).current) ?? LEFT_AT_CHRISTMAS * ofYear)
-    : ofYear;
-  return lately <= usual / 2;
+  const yearAgo = average(yearBefore({ previous: week, current: week }).current);
+  const usual = Math.min(ofYear, yearAgo ?? (isChristmas ? LEFT_AT_CHRISTMAS : 1) * ofYear);
+  return average(week)! <= usual / 2;
 }

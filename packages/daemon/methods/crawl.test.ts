@@ -209,6 +209,7 @@ test('the crawl is told with all that it found, also the pages that people searc
   const { sites } = await world.call('sites.health');
   const { detail } = sites[0]!.checks.find(({ key }) => key === 'crawl')!;
   expect(detail).toBe('The last crawl went through, with 2 findings.');
+  expect((await world.call('portfolio.list')).rows).toMatchObject([{ pending_actions: 2 }]);
 });
 
 test('a crawl finds nothing wrong with what is usual on well-kept sites', async () => {

@@ -1,5 +1,6 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { noKnownIds } from '#engine/storage/warehouse/interned-texts.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { upsertGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
@@ -54,6 +55,7 @@ export function collectDays(
   { first, last, daysWithoutPages = 0, shareAtHome, neighbours = [] }: Collected,
 ): void {
   const filterScope = shareAtHome ? 'country:aus' : UNFILTERED;
+  const knownIds = noKnownIds();
   joinWrites(gsc.db, () => {
     for (const date of datesBetween(first, last)) {
       const rows = [site, ...neighbours].flatMap((each) =>
@@ -64,7 +66,7 @@ export function collectDays(
         ? ofSite.filter(({ isAbroad }) => !isAbroad).map((row) => partOf(row, shareAtHome))
         : ofSite;
       const areListed = date <= addDays(last, -daysWithoutPages);
-      replaceDayBundle(gsc, {
+      const day = {
         siteUid,
         date,
         dataState: 'final',
@@ -75,7 +77,8 @@ export function collectDays(
         queryPages: {
           rows: areListed ? groupedPairs(rows) : [],
         },
-      });
+      };
+      replaceDayBundle(gsc, day, knownIds);
     }
   });
   const property = getSite(workspace, siteUid)!.ga4_property_id;

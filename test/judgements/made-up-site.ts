@@ -27,6 +27,18 @@ export interface MadeUpSite {
   seasons?: Record<string, Season>;
   /** Those that lead to several pages. */
   shared?: readonly SharedSearch[];
+  /** What part of a page's clicks comes by the searches of another one. */
+  borrowed?: readonly Borrowed[];
+  /** What part of the clicks comes by searches that Google names. 0.65 when absent */
+  named?: number;
+  /** What part of the clicks comes from people abroad. None when absent */
+  abroad?: number;
+}
+
+export interface Borrowed {
+  path: string;
+  from: string;
+  part: number;
 }
 
 /** A search for which Google shows two pages: one below the other, one or the other, or one in place of the other. */
@@ -66,6 +78,10 @@ export interface Change {
   abroad?: number;
   /** How many times as many searches and clicks are left with each further week. 1 when absent */
   eachWeek?: number;
+  /** Only the rare searches bring more or fewer clicks, as far as they can. */
+  isOfRare?: boolean;
+  /** The page that people find from then on by the same searches, and for what part of the clicks that were lost. */
+  successor?: { path: string; part: number };
 }
 
 /** The searches of one kind that led to a page on one day. */
@@ -104,6 +120,9 @@ const SEARCHES = [
   { words: (page: string) => `${page} near me`, share: 0.2, position: 5 },
   { words: () => null, share: 0.35, position: 6 },
 ];
+const NAMED = 0.65;
+/** Of those who see a page at the top of the results, so many choose it, and further down as many fewer. */
+const CHOSEN = 0.3;
 
 export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
   const day = new Random(`${site.slug} ${date}`);
@@ -111,17 +130,19 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
   const years = (Date.parse(date) - Date.parse('2026-01-01')) / (365 * DAY_MS);
   const level = site.clicks * busy * (site.growth ?? 1) ** years * rank(site, '', date);
   const shared = (site.shared ?? []).flatMap((search) => sharedOn(site, search, busy, date));
+  const inForce = (site.changes ?? []).filter(({ from, to }) => date >= from && (!to || date <= to));
+  const usualOf = (path: string) => level * site.pages[path]! * seasonOn(site.seasons?.[path], date);
   const own = Object.entries(site.pages).flatMap(([path, share]) => {
     const chance = new Random(`${site.slug}${path} ${date}`);
-    const changes = (site.changes ?? []).filter(
-      ({ from, to, pages }) => date >= from && (!to || date <= to) && (!pages || pages.includes(path)),
-    );
+    const changes = inForce.filter(({ pages }) => !pages || pages.includes(path));
     const ranked = rank(site, path, date);
-    const usual = level * share * seasonOn(site.seasons?.[path], date);
-    const clicks = changes.reduce(
-      (product, change) => product * change.times * fading(change, date),
-      usual * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
-    );
+    const usual = usualOf(path);
+    const [ofRare, ofAll] = [true, false].map((isOfRare) =>
+      changes
+        .filter((change) => (change.isOfRare ?? false) === isOfRare)
+        .reduce((product, change) => product * change.times * fading(change, date), 1),
+    ) as [number, number];
+    const clicks = usual * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2) * ofAll;
     const sunk = changes.reduce((sum, { sinks = 0 }) => sum + sinks, 0);
     const searched = changes.reduce(
       (product, change) => product * (change.shown ?? 1) * fading(change, date),
@@ -129,33 +150,72 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
     );
     const programs = new Random(`${site.slug}${path} programs ${date}`);
     const read = readingOn(site, date) * level * share;
-    const byPeople = SEARCHES.flatMap(({ words, share: part, position }): PageSearches[] => {
+    const byPeople = searchesOf(site, path, ofRare).flatMap(({ query, part, position }): PageSearches[] => {
       const stands = Math.max(1, position + sunk - 8 * (ranked - 1) + 0.4 * chance.normal());
       // Where a page has sunk it is still shown, and chosen less often.
-      const rate = 0.3 / position;
+      const rate = CHOSEN / position;
       const shown = chance.count((searched * part) / rate);
       const chosen = chance.count(clicks * part);
       const impressions = Math.max(shown, chosen) + programs.count((read * part) / rate);
       if (impressions === 0) return [];
-      return [{ path, query: words(nameOf(path, site)), clicks: chosen, impressions, position: stands }];
+      return [{ path, query, clicks: chosen, impressions, position: stands }];
     });
-    const abroad = sumOf(changes, (change) => change.abroad ?? 0);
-    const byAll = abroad === 0 ? byPeople : [...byPeople, ...abroadOn(site, path, abroad * usual, date)];
+    const inherited = inForce.flatMap(({ pages = [], times, successor }) =>
+      successor?.path === path
+        ? pages.flatMap((page) => {
+            const lost = (1 - times) * usualOf(page);
+            return foundOn(site, path, page, successor.part * lost, date);
+          })
+        : [],
+    );
+    const abroad = sumOf(changes, (change) => change.abroad ?? 0) * usual;
+    const byAll = [
+      ...byPeople,
+      ...inherited,
+      ...foundOn(site, path, path, abroad, `${date} abroad`).map((row) => ({ ...row, isAbroad: true })),
+    ];
     const impressions = programs.count(read / 0.1);
     if (impressions === 0) return byAll;
     const query = `best ${nameOf(path, site)}`;
     return [...byAll, { path, query, clicks: 0, impressions, position: PLACE_OF_PROGRAMS }];
   });
-  return [...own, ...shared];
+  return [...own, ...shared].flatMap((row) => partedByCountry(site, row, date));
 }
 
-function abroadOn(site: MadeUpSite, path: string, clicks: number, date: string): PageSearches[] {
-  const chance = new Random(`${site.slug}${path} abroad ${date}`);
-  return SEARCHES.flatMap(({ words, share, position }) => {
-    const chosen = chance.count(clicks * share);
-    const row = { path, query: words(nameOf(path, site)), clicks: chosen, impressions: 3 * chosen, position };
-    return chosen === 0 ? [] : { ...row, isAbroad: true };
+/** The searches that lead to a page, and what part of its clicks each brings, where the rare ones changed all by so much. */
+function searchesOf(site: MadeUpSite, path: string, ofRare = 1) {
+  const borrowed = (site.borrowed ?? []).filter((each) => each.path === path);
+  const named = Math.min(ofRare, site.named ?? NAMED);
+  return [{ from: path, part: 1 - sumOf(borrowed, ({ part }) => part) }, ...borrowed].flatMap(
+    ({ from, part }) =>
+      SEARCHES.map(({ words, share, position }) => {
+        const query = words(nameOf(from, site));
+        const ofKind = query === null ? (ofRare - named) / (1 - NAMED) : named / NAMED;
+        return { query, part: part * share * ofKind, position };
+      }),
+  );
+}
+
+/** Further clicks on a page, by the searches of the same page or of another one. */
+function foundOn(site: MadeUpSite, path: string, by: string, clicks: number, name: string): PageSearches[] {
+  if (clicks === 0) return [];
+  const chance = new Random(`${site.slug}${path} by ${by} ${name}`);
+  return searchesOf(site, by).flatMap(({ query, part, position }) => {
+    const chosen = chance.count(clicks * part);
+    const impressions = Math.round((chosen * position) / CHOSEN);
+    return chosen === 0 ? [] : { path, query, clicks: chosen, impressions, position };
   });
+}
+
+function partedByCountry({ slug, abroad = 0 }: MadeUpSite, row: PageSearches, date: string): PageSearches[] {
+  if (abroad === 0 || row.isAbroad) return [row];
+  const chance = new Random(`${slug}${row.path} ${row.query} from abroad ${date}`);
+  const clicks = chance.share(row.clicks, abroad);
+  const impressions = clicks + chance.share(row.impressions - row.clicks, abroad);
+  return [
+    { ...row, clicks: row.clicks - clicks, impressions: row.impressions - impressions },
+    { ...row, clicks, impressions, isAbroad: true },
+  ].filter((part) => part.impressions > 0);
 }
 
 /** On average 1 over a year, as near as it matters. */

@@ -137,6 +137,18 @@ test.each<[ReadBackBlocker, string]>([
     'The change in click-through rate is within normal day-to-day variation; it did not pass the test.',
   ],
   [
+    blocker('not_significant', { metric: 'clicks', unit: 'effect', have: 0.8 }),
+    'Clicks per day rose 80%, but that may well have happened without this release.',
+  ],
+  [
+    blocker('not_significant', { metric: 'clicks', unit: 'effect', have: -0.5 }),
+    'Clicks per day fell 50%, but that may well have happened without this release.',
+  ],
+  [
+    blocker('not_significant', { metric: 'clicks', unit: 'effect' }),
+    'Clicks per day rose from none, but that may well have happened without this release.',
+  ],
+  [
     blocker('effect_too_small', { metric: 'position', unit: 'effect', have: 1.04, need: 1.5 }),
     'Average position moved 1 place; a move of 1.5 counts as meaningful.',
   ],

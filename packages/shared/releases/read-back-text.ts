@@ -132,11 +132,20 @@ export function describeChange(test: ReadBackMetricTest): string {
     const change = effect.value < 0 ? 'improved' : 'worsened';
     return `${label} ${change} by ${places(Math.abs(effect.value))}${between}`;
   }
-  const percent = trimNumber(Math.abs(effect.value) * 100, 0);
-  return `${label} ${effect.value >= 0 ? 'rose' : 'fell'} ${percent}%${between}`;
+  return `${label} ${riseOrFall(effect.value)}${between}`;
 }
 
-export function describeReadBackBlocker({ reason, metric, unit, have, need }: ReadBackBlocker): string {
+function riseOrFall(change: number): string {
+  return `${change >= 0 ? 'rose' : 'fell'} ${trimNumber(Math.abs(change) * 100, 0)}%`;
+}
+
+/** Whether the change is there, and only its cause is unclear. */
+export function isTakenBack({ reason, unit }: Pick<ReadBackBlocker, 'reason' | 'unit'>): boolean {
+  return reason === 'not_significant' && unit === 'effect';
+}
+
+export function describeReadBackBlocker(blocker: ReadBackBlocker): string {
+  const { reason, metric, unit, have, need } = blocker;
   const count = (of: string) =>
     have === null || need === null
       ? `Not enough ${of}`
@@ -155,6 +164,10 @@ export function describeReadBackBlocker({ reason, metric, unit, have, need }: Re
     case 'insufficient_clicks':
       return `${count('clicks')} across both windows.`;
     case 'not_significant':
+      if (isTakenBack(blocker)) {
+        const moved = have === null ? 'rose from none' : riseOrFall(have);
+        return `${label} ${moved}, but that may well have happened without this release.`;
+      }
       return `The change in ${change} is within normal day-to-day variation; it did not pass the test.`;
     case 'effect_too_small':
       if (have === null || need === null)

@@ -18,7 +18,10 @@ export const readBackBlockerSchema = z.object({
     'mixed_signals',
   ]),
   metric: readBackMetricSchema.nullable(),
-  /** What `have` and `need` count. An effect is a fraction, or places for the position. */
+  /**
+   * What `have` and `need` count. An effect is a fraction, or places for the position. Beside "not_significant" it is a change
+   * that is there, though it may well have come without the release.
+   */
   unit: z.enum(['days', 'impressions', 'clicks', 'p_value', 'effect']).nullable(),
   have: z.number().nullable(),
   need: z.number().nullable(),

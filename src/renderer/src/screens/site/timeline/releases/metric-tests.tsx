@@ -1,10 +1,11 @@
-import type { ReadBackMetricTest } from '#bridge/records/release-card.ts';
+import type { ReadBackBlocker, ReadBackMetricTest } from '#bridge/records/release-card.ts';
 import { ownEntry } from '#shared/own-entry.ts';
 import {
   formatPValue,
   formatReadBackEffect,
   formatReadBackThreshold,
   formatReadBackValue,
+  isTakenBack,
   type ReadBackMetricTest as ReadableTest,
   readBackMetricLabel,
   readBackTestLabel,
@@ -17,6 +18,7 @@ import styles from './metric-tests.module.css';
 export const OUTCOME_LABEL: Readonly<Record<string, string>> = {
   decisive: 'Passed',
   not_significant: 'Within normal variation',
+  taken_back: 'May have other causes',
   effect_too_small: 'Change too small',
   insufficient_evidence: 'Not enough data',
   not_applicable: 'Not applicable',
@@ -86,16 +88,18 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
 interface MetricTestsProps {
   tests: readonly ReadBackMetricTest[];
   decidedBy: ReadableTest | null;
+  blockers: readonly ReadBackBlocker[];
 }
 
-export function MetricTests({ tests, decidedBy }: MetricTestsProps) {
+export function MetricTests({ tests, decidedBy, blockers }: MetricTestsProps) {
+  const takenBack = blockers.find(isTakenBack)?.metric;
   return (
     <div className={styles.tests}>
       <Table
         label="Each metric’s test"
         density="tall"
         columns={COLUMNS}
-        rows={tests}
+        rows={tests.map((test) => (test.metric === takenBack ? { ...test, outcome: 'taken_back' } : test))}
         rowKey={({ metric, test }) => `${metric} ${test}`}
         rowProps={(test) => ({ className: test === decidedBy ? styles.decides : undefined })}
       />

@@ -1,6 +1,11 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
-import type { ReadBackMetrics, ReadBackMetricTest, ReleaseCard } from '#bridge/records/release-card.ts';
+import type {
+  ReadBackBlocker,
+  ReadBackMetrics,
+  ReadBackMetricTest,
+  ReleaseCard,
+} from '#bridge/records/release-card.ts';
 import { VerdictEvidence } from './verdict-evidence.tsx';
 
 const WAITING = 'Waiting for final Search Console data after the release.';
@@ -46,6 +51,17 @@ test.each<[string, ReleaseCard['verdict'], Partial<ReadBackMetrics> | null, RegE
     'inconclusive',
     { metricTests: [untested], siteFinalDataDate: '2026-12-06' },
     /0.*3\.2.*Unknown: Undefined from a zero baseline.*20%.*Unknown: Not tested.*Not enough data.*6 Dec 2026/,
+  ],
+  [
+    'a verdict that was taken back',
+    'inconclusive',
+    {
+      metricTests: [{ ...untested, outcome: 'not_significant' }],
+      blockers: [
+        { reason: 'not_significant', metric: 'clicks', unit: 'effect', have: null } as ReadBackBlocker,
+      ],
+    },
+    /rose from none, but that may well have happened without this release.*May have other causes/,
   ],
 ])('the evidence of %s', (_of, verdict, metrics, words) => {
   expect(wordsOf(verdict, metrics)).toMatch(words);

@@ -50,7 +50,7 @@ export function VerdictEvidence({ release }: { release: ReleaseCard }) {
       {readiness && <p>{readiness}</p>}
       {metricTests.length > 0 && (
         <Disclosure className="small" summary="Details: each metric's test">
-          <MetricTests tests={metricTests} decidedBy={decidedBy} />
+          <MetricTests tests={metricTests} decidedBy={decidedBy} blockers={metrics.blockers} />
           <Method {...metrics} />
         </Disclosure>
       )}

@@ -55,6 +55,25 @@ test.each([
   },
 );
 
+test('a page that halved is told so while the other branch in its property grows by the same searches', async () => {
+  const stores = await openWorkspace();
+  const date = '2026-03-03';
+  const halved = { ...PLUMBER, changes: [{ from: date, pages: ['/drains/'], times: 0.5 }] };
+  const branch: MadeUpSite = {
+    slug: 'branch',
+    kind: 'trade',
+    clicks: 40,
+    pages: { '/': 0.2, '/drains/': 0.8 },
+    changes: [{ from: date, times: 2 }],
+  };
+  const siteUid = collectedSite(stores, halved, {
+    first: '2025-12-01',
+    last: '2026-04-10',
+    neighbours: [branch],
+  });
+  expect(releaseJudge(stores, siteUid)({ date, pages: ['/drains/'] }, 28)).toBe('regressed');
+});
+
 test('a site without a click of its own is never judged by the site beside it', async () => {
   const stores = await openWorkspace();
   const date = '2026-03-03';
@@ -99,6 +118,16 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
     },
     '/drains/',
     'inconclusive',
+  ],
+  [
+    'loses most clicks while the home page has as many by its searches as ever',
+    {
+      named: 0.25,
+      borrowed: [{ path: '/', from: '/drains/', part: 0.3 }],
+      changes: [{ from: DATE, pages: ['/drains/'], times: 0.3 }],
+    },
+    '/drains/',
+    'regressed',
   ],
   ['loses some to a new page', { shared: moving([OLD, NEW]) }, OLD, 'inconclusive'],
   ['brings searches of its own', { ...found, changes: [begun] }, NEW, 'worked'],

@@ -15,8 +15,8 @@ export interface Untouched {
   otherPages: () => readonly ClicksOnDay[];
   /** What the release is judged by, 364 days earlier. Each day stands under the date of its match. */
   yearBefore: () => readonly ClicksOnDay[];
-  /** The searches that lead to the release's pages. None where it is about the whole site. */
-  searches: () => readonly SearchesOnDay[];
+  /** What the searches brought in a period that lead to the release's pages. None where it is about the whole site. */
+  searches: (startDate: string, endDate: string) => readonly SearchesOnDay[];
 }
 
 /** The clicks that the same searches brought on a day. */
@@ -38,12 +38,12 @@ const DRIFT = 0.15;
 /** The year before tells the season, but not how Google has ranked the site anew since, which does about so much. */
 const SINCE_LAST_YEAR = 0.08;
 
-/**
- * Where the site won less than this part of what the pages did by the same searches, other pages lost the rest, or people
- * came from abroad, whom the site's totals leave out. The site itself has to have changed then too.
- */
-const MOSTLY_THE_SITES = 2 / 3;
+/** Of what the pages won, so much has to be lost elsewhere before it counts as moved, and of what they lost, so much won. */
+const MOVED = { won: 0.3, lost: 0.5 };
+/** A smaller part of what the same searches bring elsewhere comes and goes by chance. */
+const LEAST_MOVE = 0.2;
 
+const WEEK = 7;
 const MONTH = 28;
 
 /** Two periods of which each day has its weekday's match in the other, in the same order. */
@@ -70,19 +70,47 @@ type Expected = Omit<Change, 'freedom'>;
  * what that does to the site.
  */
 export function chanceWithoutRelease(periods: Matched, untouched: Untouched): number {
+  if (hadBegun(periods)) return 1;
   const chance = chanceOfPages(periods, untouched);
   // No verdict is left to take back.
   if (chance > METHOD.alpha_primary) return chance;
-  const searches = new Map(untouched.searches().map((day) => [day.date, day]));
+  // Those of later days would change what a final verdict is held against.
+  const dates = [...periods.weeksBefore, ...periods.before, ...periods.after].map(({ date }) => date).sort();
+  const searches = new Map(untouched.searches(dates[0]!, dates.at(-1)!).map((day) => [day.date, day]));
   const pages = counted(periods, ({ date }) => searches.get(date)?.own ?? 0);
   const site = counted(periods, ({ date }) => searches.get(date)?.site ?? 0);
-  const ofPages = gainOf(pages);
-  if (ofPages === 0 || gainOf(site) / ofPages >= MOSTLY_THE_SITES) return chance;
+  if (!changedPlaces(periods, pages, site)) return chance;
   if (changeOf(site).size * changeOf(periods).size <= 0) return 1;
   const others = new Map(untouched.otherPages().map(({ date, clicks }) => [date, clicks]));
   const all = counted(periods, ({ date, clicks }) => clicks + (others.get(date) ?? 0));
   const otherPages = () => [...all.weeksBefore, ...all.before, ...all.after];
   return Math.max(chance, chanceOfPages(site, { ...untouched, otherPages }));
+}
+
+/** Whether half of the change was there in the week before the release: pages are often touched because they have changed. */
+function hadBegun({ before, after, weeksBefore }: Matched): boolean {
+  if (weeksBefore.length < 2 * WEEK) return false;
+  const direction = Math.sign(averageOf(after) - averageOf(before));
+  const [earlier, lastWeek, now] = [weeksBefore.slice(0, -WEEK), weeksBefore.slice(-WEEK), after].map(
+    (days) => direction * averageOf(days),
+  ) as [number, number, number];
+  return now > earlier && lastWeek - earlier >= (now - earlier) / 2;
+}
+
+/**
+ * Whether people found other pages of the site in place of these by the same searches, or these in place of others. Those from
+ * abroad count as lost elsewhere, since the site's totals leave them out.
+ */
+function changedPlaces(all: Matched, pages: Matched, site: Matched): boolean {
+  // Google names only some of the searches, and chance decides which of the change these are.
+  const named = averageOf([...pages.before, ...pages.after]) / averageOf([...all.before, ...all.after]);
+  const won = named * gainOf(all);
+  const lostElsewhere = gainOf(pages) - gainOf(site);
+  const elsewhere = averageOf(site.before) - averageOf(pages.before);
+  return (
+    Math.abs(lostElsewhere) >= LEAST_MOVE * elsewhere &&
+    lostElsewhere / won >= (won > 0 ? MOVED.won : MOVED.lost)
+  );
 }
 
 /** The same days with other clicks. */

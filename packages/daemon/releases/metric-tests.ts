@@ -9,7 +9,7 @@ import { welchTest } from './statistics/welch-test.ts';
 /** What counts as a change: the same for every release, and told with each verdict. */
 export const METHOD: ReadBackMethod = {
   summary:
-    "Whole weeks before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway. A few days far from the usual count only in part, so the change has to be there without a storm or a newspaper too. It also has to stand out from that of the site's other pages, and from the pages' own season a year before or, where other pages tell too little, from the same weeks of that year. Where other pages lost or won clicks by the same searches, or the change came from abroad, the whole site has to have changed by these searches as well. Pages that Google had never shown before have up to twelve weeks to be found.",
+    "Whole weeks before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway. A few days far from the usual count only in part, so the change has to be there without a storm or a newspaper too. It also has to stand out from that of the site's other pages, and from the pages' own season a year before or, where other pages tell too little, from the same weeks of that year. Where half of it was there in the week before the release, it isn't the release's doing. Where other pages lost clicks that these won by the same searches, or won what these lost, or the change came from abroad, the whole site has to have changed by these searches as well. Pages that Google had never shown before are judged once they have 50 clicks, or after twelve weeks.",
   alpha_primary: 0.05,
   alpha_secondary: 0.01,
   min_relative_change: 0.2,
@@ -55,7 +55,7 @@ export function testMetrics(periods: TestedPeriods): ReadBackMetricTest[] {
 }
 
 /** The first floor that isn't reached, or the last of them. */
-export function countFloor({ before, after }: Periods): Floor {
+export function countFloor({ before, after }: Periods, leastClicks = METHOD.min_clicks): Floor {
   const floor = (metric: Floor['metric'], have: number, need: number) => ({
     met: have >= need,
     metric,
@@ -64,9 +64,7 @@ export function countFloor({ before, after }: Periods): Floor {
   });
   const impressions = Math.max(total(before, 'impressions'), total(after, 'impressions'));
   const busier = floor('impressions', impressions, METHOD.min_impressions);
-  return busier.met
-    ? floor('clicks', total(before, 'clicks') + total(after, 'clicks'), METHOD.min_clicks)
-    : busier;
+  return busier.met ? floor('clicks', total(before, 'clicks') + total(after, 'clicks'), leastClicks) : busier;
 }
 
 /**

@@ -160,6 +160,36 @@ test.each([
   expect(readBack(input(gain)).verdict).toBe('worked');
 });
 
+test.each([
+  ['fell with its release', [20, 20, 20], 5, 'regressed'],
+  ['had fallen a week before it', [20, 20, 5], 5, 'inconclusive'],
+  ['had mostly fallen by then', [20, 20, 10], 4, 'inconclusive'],
+  ['had begun to fall, and lost most by it', [20, 20, 16], 4, 'regressed'],
+  ['had fallen, and was brought back', [20, 8, 8], 20, 'worked'],
+])('a page that %s', (_what, [before, then, lastWeek], after, verdict) => {
+  const clicks = (date: string) => {
+    const day = daysSince(date);
+    return steady(day > 0 ? after : day >= -7 ? lastWeek! : day >= -14 ? then! : before!, 0)(date, false);
+  };
+  for (const final of [7, 14]) expect(readBack(input(clicks, { final })).verdict).toBe(verdict);
+});
+
+test('a page whose figures begin a week before its release is judged by that week', () => {
+  const young = (date: string, isAfter: boolean) =>
+    daysSince(date) < -7 ? null : steady(20, 35)(date, isAfter);
+  expect(readBack(input(young)).verdict).toBe('worked');
+});
+
+test('a final verdict is held against no searches of later days', () => {
+  const asked: string[][] = [];
+  const searches = (...period: string[]) => {
+    asked.push(period);
+    return [];
+  };
+  readBack(input(steady(20, 40), { final: 28, untouched: { ...NOTHING_ELSE, searches } }));
+  expect(asked).toEqual([[addDays(RELEASE, -28), addDays(RELEASE, 14)]]);
+});
+
 test('a page has a season where it rose the year before and fell again since', () => {
   const rising = (date: string) => Math.round(20 * 1.016 ** daysSince(date)) + (dayOfMonth(date) % 3);
   const verdictOf = (clicksYearBefore: (date: string) => number) => {
@@ -203,8 +233,8 @@ test('a new page has up to twelve weeks to be found, and one that is found at on
     isFinal: false,
     readyDate: addDays(RELEASE, 87),
   });
-  // Those of the first days tell too little, though they are enough.
-  expect(found(58, 63)).toMatchObject({ isFinal: false, readyDate: addDays(RELEASE, 73) });
+  // Those of the first days tell too little, though they are enough for any other page.
+  expect(found(58, 63)).toMatchObject({ isFinal: false, readyDate: addDays(RELEASE, 87) });
   expect(found(58, 84)).toMatchObject({ verdict: 'worked', windowDays: 70, isFinal: true });
   expect(found(100, 84)).toMatchObject({ verdict: 'inconclusive', windowDays: 84, isFinal: true });
 });
@@ -236,15 +266,15 @@ test('a verdict is taken back where the rest of the site, or the year before, ch
         searches: () => [],
       },
     });
-    return [verdict, ...blockers.map(({ reason }) => reason)];
+    return [verdict, ...blockers.map(({ reason, unit }) => `${reason} by ${unit}`)];
   };
-  const takenBack = ['inconclusive', 'not_significant'];
+  const takenBack = ['inconclusive', 'not_significant by effect'];
   expect(verdictOf(0.5, { others: 1 })).toEqual(['regressed']);
   expect(verdictOf(0.5, { others: 0.5 })).toEqual(takenBack);
   expect(verdictOf(0.5, { others: 0.5 }, christmas)).toEqual(takenBack);
   expect(verdictOf(0.5, { yearBefore: 0.5 }, christmas)).toEqual(takenBack);
   expect(verdictOf(0.5, {}, christmas)).toEqual(takenBack);
-  expect(verdictOf(1, { others: 0.5 }, christmas)).toEqual(takenBack);
+  expect(verdictOf(1, { others: 0.5 }, christmas)).toEqual(['inconclusive', 'not_significant by p_value']);
   expect(verdictOf(1.6, { others: 0.5 }, christmas)).toEqual(['worked']);
 });
 

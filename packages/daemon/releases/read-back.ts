@@ -4,14 +4,22 @@ import type { ReadBackBlocker, ReadBackMetricTest } from '#shared/releases/read-
 import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
-import { sumOf } from '#shared/sum.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { chanceWithoutRelease, type Untouched } from './change-without-release.ts';
-import { countFloor, METHOD, type Periods, type TestedPeriods, testMetrics } from './metric-tests.ts';
+import {
+  countFloor,
+  haveClicksMoved,
+  METHOD,
+  type Periods,
+  type TestedPeriods,
+  testMetrics,
+} from './metric-tests.ts';
 
 /** Google needs so many days until the figures of one are final. */
 export const GSC_LAG_DAYS = 3;
 const WEEK = 7;
+/** The first visits of a new page are those of the days in which people found it, and tell little of the weeks to come. */
+const CLICKS_OF_NEW_PAGES = 50;
 
 export interface ReadBackInput {
   releaseDate: string;
@@ -103,10 +111,11 @@ function progressOf(input: ReadBackInput): Progress {
   const reached = daysFrom(releaseDate, known.at(-1)?.date);
   const whole = wholeWeeks(reached);
   let days = Math.min(whole, shortest);
-  while (days < Math.min(whole, longest) && !hasEnough(input, days)) days += WEEK;
-  const periods = periodsOf(input, days);
-  const { have, need } = countFloor(periods);
-  const isEnough = days < METHOD.min_window_days || hasEnough(input, days);
+  const leastClicks = input.longest > METHOD.max_window_days ? CLICKS_OF_NEW_PAGES : METHOD.min_clicks;
+  const floorOf = (length: number) => countFloor(periodsOf(input, length), leastClicks);
+  while (days < Math.min(whole, longest) && !floorOf(days).met) days += WEEK;
+  const { have, need, met } = floorOf(days);
+  const isEnough = days < METHOD.min_window_days || met;
   const estimate = Math.max(days + WEEK, WEEK * Math.ceil((days * need) / have / WEEK));
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, estimate));
   const { before, after } = periodsOf(input, needed);
@@ -119,16 +128,6 @@ function progressOf(input: ReadBackInput): Progress {
   const isExpected = dataThrough !== null && expected > today && !isFinal;
   const readyDate = isWhole || isExpected ? expected : null;
   return { reached, days, needed, finalDays: after.length, isFinal, readyDate };
-}
-
-/** Of a new page, most visits may be those of the last week, in which people found it. They tell nothing before the next. */
-function hasEnough(input: ReadBackInput, days: number): boolean {
-  const periods = periodsOf(input, days);
-  if (!countFloor(periods).met) return false;
-  if (input.longest <= METHOD.max_window_days || days <= METHOD.target_window_days) return true;
-  const clicksSince = (day: number) =>
-    sumOf(periods.after, ({ date, clicks }) => (date > addDays(input.releaseDate, day) ? clicks : 0));
-  return 3 * clicksSince(days - WEEK) <= 2 * clicksSince(0);
 }
 
 /** How short and how long the periods may be: no longer than the figures reach back, unless that is too little anyway. */
@@ -268,8 +267,13 @@ function blockersOf(
   }));
 }
 
-function missingFor({ metric, outcome, floor, p_value, alpha, effect }: ReadBackMetricTest): Missing | null {
+function missingFor(test: ReadBackMetricTest): Missing | null {
+  const { metric, outcome, floor, p_value, alpha, effect } = test;
   if (outcome === 'not_significant') {
+    // The change itself is there, and no more of it would tell whose doing it is.
+    if (haveClicksMoved([test])) {
+      return { reason: 'not_significant', metric, unit: 'effect', have: effect.value, need: null };
+    }
     return { reason: 'not_significant', metric, unit: 'p_value', have: p_value, need: alpha };
   }
   if (outcome === 'effect_too_small') {

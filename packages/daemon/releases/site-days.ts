@@ -111,17 +111,19 @@ export function siteDays(
     },
     bySearches(release, startDate, endDate) {
       if (!releaseNamesPages(release.pages)) return [];
-      const days = getSearchesOfPages(gsc, property, ...addressesOf(release), { startDate, endDate });
+      const ofSite = isApart(startDate, endDate) ? own : null;
+      const period = { startDate, endDate };
+      const days = getSearchesOfPages(gsc, property, ...addressesOf(release), period, ofSite);
       const telling = [...Map.groupBy(days, ({ queryId }) => queryId).values()].filter((ofSearch) => {
         const periods = Map.groupBy(ofSearch, ({ date }) => date < release.releaseDate);
-        const mostADay = (figure: 'pagesClicks' | 'propertyClicks') =>
+        const mostADay = (figure: 'pagesClicks' | 'siteClicks') =>
           Math.max(...periods.values().map((some) => sumOf(some, (day) => day[figure]) / some.length));
-        return mostADay('pagesClicks') > TELLING_SHARE * mostADay('propertyClicks');
+        return mostADay('pagesClicks') > TELLING_SHARE * mostADay('siteClicks');
       });
       return [...Map.groupBy(telling.flat(), ({ date }) => date)].map(([date, ofDay]) => ({
         date,
         own: sumOf(ofDay, ({ pagesClicks }) => pagesClicks),
-        site: sumOf(ofDay, ({ propertyClicks }) => propertyClicks),
+        site: sumOf(ofDay, ({ siteClicks }) => siteClicks),
       }));
     },
   };

@@ -33,7 +33,7 @@ export function readBackNow(judged: JudgedSite, release: ReleaseRow, windowDays?
     longest,
     untouched: {
       otherPages: () => days?.besides(touched, first, last) ?? [],
-      searches: () => days?.bySearches(touched, first, last) ?? [],
+      searches: (...period) => days?.bySearches(touched, ...period) ?? [],
       yearBefore: () =>
         (days?.touchedBy(touched, ...yearBefore) ?? []).map((day) => ({
           ...day,

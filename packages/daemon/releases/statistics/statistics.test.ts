@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fisherExactTest, poissonRateTest } from './exact-tests.ts';
+import { temperedDays } from './tempered-days.ts';
 import { welchTest } from './welch-test.ts';
 
 /** What SciPy 1.17 answers: `binomtest` of the later count, `fisher_exact`, and `ttest_ind` with unequal variances. */
@@ -42,4 +43,13 @@ test('values that are all one and the same, or a single one, say nothing of chan
   expect(welchTest([3, 3, 3], [4, 4, 4])).toBe(0);
   expect(welchTest([3, 3, 3], [3, 3, 3, 3])).toBeNull();
   expect(welchTest([3], [4, 5, 6])).toBeNull();
+});
+
+test.each([
+  ['a storm', [20, 20, 20, 20, 100, 20, 20], 30],
+  ['a gain at one click a day', [1, 0, 1, 1, 3, 1, 1], 3],
+  ['a day without any clicks', [20, 20, 20, 20, 0, 20, 20], 10],
+])('%s counts in part only where it is far from the usual day', (_what, counts, counted) => {
+  const days = temperedDays(counts.map((clicks) => ({ clicks })));
+  expect(days[4]!.clicks).toBe(counted);
 });

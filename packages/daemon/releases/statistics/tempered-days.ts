@@ -1,8 +1,9 @@
 import { sum } from '#shared/sum.ts';
 import { stretchesOf } from './stretches-of.ts';
 
-/** How far a day may be from the usual one: at most half as much again, at least half. */
+/** How far a day may be from the usual one: at most half as much again or two clicks more, at least half. */
 const MOST = 1.5;
+const MORE = 2;
 const LEAST = 0.5;
 /** What is usual can change over the months in which people find a new page. */
 const STRETCH = 14;
@@ -15,7 +16,7 @@ export function temperedDays<Day extends { clicks: number }>(days: readonly Day[
     const usual = usualOf(stretch.map(({ clicks }) => clicks));
     return stretch.map((day) => ({
       ...day,
-      clicks: Math.min(MOST * usual, Math.max(LEAST * usual, day.clicks)),
+      clicks: Math.min(Math.max(MOST * usual, usual + MORE), Math.max(LEAST * usual, day.clicks)),
     }));
   });
 }

@@ -27,7 +27,7 @@ interface Making {
   how: Pick<Change, 'isOfRare' | 'successor'>;
 }
 
-type Happened = Partial<Pick<MadeUpSite, 'changes' | 'seasons' | 'pages' | 'shared'>> & {
+type Happened = Partial<Pick<MadeUpSite, 'changes' | 'seasons' | 'pages' | 'shared' | 'borrowed'>> & {
   /** What the release names, if not the usual page. */
   page?: string;
   /** An address that leads to another one from then on. */
@@ -108,12 +108,14 @@ export const ORDINARY_KINDS: readonly OrdinaryKind[] = [
     happens: ({ chance, day, how }) => {
       const clicks = 0.5 * 10 ** chance.next();
       const found = day(chance.whole(5, 40));
-      const notYet = { from: day(-1_000), to: addDays(found, -1), pages: [NEW], times: 0, shown: 0 };
       return {
         page: NEW,
         // What is left to searches with a name is then next to nothing.
         pages: { [NEW]: how.isOfRare ? clicks / 1_000 : clicks },
-        changes: [notYet, ...(how.isOfRare ? [{ from: found, pages: [NEW], times: 1_000, ...how }] : [])],
+        changes: [
+          notBefore(found),
+          ...(how.isOfRare ? [{ from: found, pages: [NEW], times: 1_000, ...how }] : []),
+        ],
       };
     },
   },
@@ -124,10 +126,7 @@ export const ORDINARY_KINDS: readonly OrdinaryKind[] = [
     happens: ({ day }) => ({
       page: NEW,
       pages: { [NEW]: 0.5 },
-      changes: [
-        { from: day(-1_000), to: day(5), pages: [NEW], times: 0, shown: 0 },
-        { from: day(6), pages: [NEW], times: 0, shown: 0.2 },
-      ],
+      changes: [notBefore(day(6)), { from: day(6), pages: [NEW], times: 0, shown: 0.2 }],
     }),
   },
   {
@@ -191,9 +190,13 @@ function movedTo(path: string, { part, ...change }: Change & { part: number }): 
   return { pages: { [path]: 0 }, changes: [{ ...change, successor: { path, part } }] };
 }
 
-/** Some of the searches that lead to a page are led to the new one. */
+function notBefore(found: string): Change {
+  return { from: '2000-01-01', to: addDays(found, -1), pages: [NEW], times: 0, shown: 0 };
+}
+
+/** Some of the searches that lead to a page are led to the new one, and so are a few for the business's own name. */
 function searchesMoved(
-  { pages, named = 1 }: MadeUpSite,
+  { pages, named = 1, borrowed = [] }: MadeUpSite,
   from: string,
   clicks: number,
   movedOn: string,
@@ -205,7 +208,9 @@ function searchesMoved(
   ];
   const rate = 0.1;
   return {
-    pages: { [from]: pages[from]! - clicks, [NEW]: 0 },
+    pages: { [from]: pages[from]! - clicks, [NEW]: borrowed.length > 0 ? 0.05 * pages[HOME]! : 0 },
+    borrowed: [...borrowed, { path: NEW, from: HOME, part: 1 }],
+    changes: [notBefore(movedOn)],
     shared: searches.map(
       ({ query, part }): SharedSearch => ({
         query,

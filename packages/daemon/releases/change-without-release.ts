@@ -81,6 +81,7 @@ export function chanceWithoutRelease(periods: Matched, untouched: Untouched): nu
   const site = counted(periods, ({ date }) => searches.get(date)?.site ?? 0);
   if (!changedPlaces(periods, pages, site)) return chance;
   if (changeOf(site).size * changeOf(periods).size <= 0) return 1;
+  // Held against the whole site: among its other pages are those that changed places with these.
   const others = new Map(untouched.otherPages().map(({ date, clicks }) => [date, clicks]));
   const all = counted(periods, ({ date, clicks }) => clicks + (others.get(date) ?? 0));
   const otherPages = () => [...all.weeksBefore, ...all.before, ...all.after];
@@ -90,11 +91,10 @@ export function chanceWithoutRelease(periods: Matched, untouched: Untouched): nu
 /** Whether half of the change was there in the week before the release: pages are often touched because they have changed. */
 function hadBegun({ before, after, weeksBefore }: Matched): boolean {
   if (weeksBefore.length < 2 * WEEK) return false;
+  const earlier = averageOf(weeksBefore.slice(0, -WEEK));
   const direction = Math.sign(averageOf(after) - averageOf(before));
-  const [earlier, lastWeek, now] = [weeksBefore.slice(0, -WEEK), weeksBefore.slice(-WEEK), after].map(
-    (days) => direction * averageOf(days),
-  ) as [number, number, number];
-  return now > earlier && lastWeek - earlier >= (now - earlier) / 2;
+  const change = direction * (averageOf(after) - earlier);
+  return change > 0 && direction * (averageOf(weeksBefore.slice(-WEEK)) - earlier) >= change / 2;
 }
 
 /**

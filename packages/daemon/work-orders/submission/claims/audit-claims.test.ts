@@ -1233,6 +1233,14 @@ test.each([
     '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180',
   ],
   ['It costs PRICE on the Central Coast.', '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180'],
+  [
+    'You pay PRICE at the end, once you are happy.',
+    '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180',
+  ],
+  ['### Pricing\n\nWe do it for PRICE, Monday to Saturday.', ''],
+  ['### Prices in Newcastle\n\nIt costs PRICE.', ''],
+  ['### How much is it?\n\nIt costs PRICE.', ''],
+  ['We clear a blocked drain for $180 first.\n\nThen it costs PRICE.', ''],
 ])('a heading tells what “%s” speaks of, and not the place: %#', (sentence, list) => {
   const facts = { blocked_drain: '$180', hot_water: '$1,450', delivery: 'Newcastle $20, Maitland $35' };
   const page = (text: string) => `# Our services\n\n## Hot water in Newcastle\n\n${text}${list}`;
@@ -1242,6 +1250,17 @@ test.each([
   };
   expect(['$1,450', '$180', '$35'].map(isBacked)).toEqual([true, false, false]);
 });
+
+test.each(['# Done right, on time', '# Plumber in Newcastle'])(
+  'on a home page with “%s”, “Pricing” is that of any work, and not of the section before',
+  (heading) => {
+    const facts = { blocked_drain: '$180', hot_water: '$1,450' };
+    const added = `${heading}\n\n## Hot water\n\nAll makes.\n\n## Pricing\n\nJobs start from $180.`;
+    expect(auditClaims([{ added, removed: '' }], { ...grounds, facts, places: ['Newcastle'] }).passed).toBe(
+      true,
+    );
+  },
+);
 
 test.each([
   [{ initial_consult: '$110', follow_up: '$85' }, 'First visit: PRICE', '$110', '$85'],

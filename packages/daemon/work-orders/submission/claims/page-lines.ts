@@ -5,8 +5,8 @@ export interface PageLine {
   text: string;
   /** By how many signs it is set apart from the line before: ends of lines and fields, tags and brackets. */
   gap: number;
-  /** It names what stands around it: a heading, or a field called "name". */
-  isLabel: boolean;
+  /** Of what names others, how deep it stands: 1 to 6 for headings, then what is called "name". 0 is any other text. */
+  level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */
   heads: readonly [row: string, column: string];
 }
@@ -36,6 +36,8 @@ const INLINE =
 /** In these, lines are those of the file. */
 const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
+/** A label stands below all headings. */
+export const LABEL = 7;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -92,7 +94,7 @@ class PageReader {
   #wrapped = 0;
   /** Signs since the last line. */
   #gap = 0;
-  #isLabel = false;
+  #level = 0;
   /** What tags tell that stand in the line, to come behind it. */
   #told: string[] = [];
   /** Tags in the line since its last word. */
@@ -133,7 +135,7 @@ class PageReader {
       this.#beginRow();
       this.#cell = 1;
     }
-    if (title) this.#isLabel = true;
+    if (title) this.#level = Number(/\d/.exec(title) ?? title.trim().length);
   }
 
   #readTag(written: string, isClosing: boolean, attributes: string): void {
@@ -153,7 +155,8 @@ class PageReader {
     }
     // In data, it has no sign.
     if (written === 'price' && !isClosing) this.write('price: ');
-    if (HEADING.test(tag) || (isClosing && !isInline)) this.#isLabel = !isClosing;
+    if (isClosing && !isInline) this.#level = 0;
+    else if (HEADING.test(tag)) this.#level = Number(tag[1]) || LABEL;
     this.#told.push(...(attributes.match(ATTRIBUTE) ?? []));
     // What <Icon name="van" /> is called names nothing else.
     if (!isInline) this.#tell(/\d/.test(attributes));
@@ -179,12 +182,12 @@ class PageReader {
     this.#wrapped = 0;
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
-    if (label !== text) this.#isLabel = true;
+    if (label !== text) this.#level ||= LABEL;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
-      this.#addLine(text, this.#isLabel || this.#cell === 1, heads);
+      this.#addLine(text, this.#level || (this.#cell === 1 ? LABEL : 0), heads);
       this.#cells[this.#cell] = text;
-      this.#isLabel = false;
+      this.#level = 0;
     }
     this.#tell();
     this.#gap += signs;
@@ -192,14 +195,14 @@ class PageReader {
 
   #tell(isEntry = false): void {
     for (const told of this.#told.map(readable)) {
-      this.#addLine(told, isEntry && NAMING_FIELD.test(told));
+      this.#addLine(told, isEntry && NAMING_FIELD.test(told) ? LABEL : 0);
       this.#gap += 1;
     }
     this.#told = [];
   }
 
-  #addLine(text: string, isLabel: boolean, heads: PageLine['heads'] = ['', '']): void {
-    this.lines.push({ text, gap: this.#gap, isLabel, heads });
+  #addLine(text: string, level: number, heads: PageLine['heads'] = ['', '']): void {
+    this.lines.push({ text, gap: this.#gap, level, heads });
     this.#gap = 0;
   }
 

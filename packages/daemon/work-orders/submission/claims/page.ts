@@ -12,5 +12,5 @@ export function pageOf(lines: readonly PageLine[]): Page {
 
 /** What somebody wrote into a field. */
 export function plainPage(text: string): Page {
-  return pageOf(text.split('\n').map((text) => ({ text, gap: 1, isLabel: false, heads: ['', ''] })));
+  return pageOf(text.split('\n').map((text) => ({ text, gap: 1, level: 0, heads: ['', ''] })));
 }

@@ -1,5 +1,5 @@
 import type { Page } from './page.ts';
-import type { PageLine } from './page-lines.ts';
+import { LABEL, type PageLine } from './page-lines.ts';
 import type { Said } from './said.ts';
 
 /** What a text says, with the words that belong to it: those that stand nearer to it than to another one. */
@@ -9,12 +9,16 @@ export interface Phrase extends Said {
   behind: string;
   /** Another one comes before it in the same sentence. */
   isFurther: boolean;
-  /** Where it stands alone, the lines that may name it, the likeliest first. */
+  /** Its own words tell what it is. */
+  isNamed: boolean;
+  /** Where they don't, the lines that may name it, the likeliest first. */
   labels: readonly string[];
   /** The sentence that it answers or refers back to. */
   question: string;
   /** Further lines of its entry. */
   around: readonly string[];
+  /** The headings that it stands below, the nearest first. */
+  headings: readonly string[];
 }
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
@@ -39,7 +43,7 @@ interface Place {
   /** The line with which its entry begins, and the one behind its last. */
   first: number;
   end: number;
-  heading: string;
+  headings: readonly PageLine[];
 }
 
 /** What belongs to each of several things in a text, in its order. */
@@ -55,32 +59,38 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     const part = `${before}$${behind}`;
     const isNamed = speaks(part) || (isFurther && canName(part));
     const last = phrases.at(-1);
-    const question = isFurther ? last!.question : sentenceBefore(text, from, refersBack && !isNamed);
+    const asked = sentenceBefore(text, from, refersBack && !isNamed);
+    // "How much is it?" leaves open what is meant.
+    const isOpen = refersBack && !canName(asked);
+    const question = isFurther ? last!.question : isOpen ? '' : asked;
+    const headings = places[at]!.headings.map(({ text }) => text);
     let labels: readonly string[] = [];
     let around: readonly string[] = [];
-    // "Men" may stand below "Cut", and again below "Colour".
-    if (isNamed) around = question ? [] : [places[at]!.heading];
-    else if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-    else if (question) labels = canName(question.endsWith('?') ? before : part) ? [] : [question];
-    else ({ labels, around } = namesIn(lines, places[at]!, canName, canName(before)));
-    phrases.push({ ...each, before, behind, isFurther, labels, question, around });
+    if (!isNamed) {
+      if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
+      else if (question) labels = canName(question.endsWith('?') ? before : part) ? [] : [question];
+      else ({ labels, around } = namesIn(lines, places[at]!, canName, canName(before)));
+    }
+    phrases.push({ ...each, before, behind, isFurther, isNamed, labels, question, around, headings });
   }
   return phrases;
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
-  let [line, read, heading] = [0, lines[0]?.text.length ?? 0, ''];
+  let [line, read] = [0, lines[0]?.text.length ?? 0];
+  let headings: readonly PageLine[] = [];
   const places: Place[] = [];
   for (const { start } of said) {
     const last = places.at(-1);
     while (start > read) {
-      if (lines[line]!.isLabel) heading = lines[line]!.text;
+      const passed = lines[line]!;
+      if (passed.level > 0) headings = [passed, ...headings.filter(({ level }) => level < passed.level)];
       line += 1;
       read += lines[line]!.text.length + 1;
     }
     const first = last ? widestGap(lines, last.line, line) : 0;
     if (last) last.end = first;
-    places.push({ line, first, end: lines.length, heading });
+    places.push({ line, first, end: lines.length, headings });
   }
   return places;
 }
@@ -157,7 +167,7 @@ function namesIn(
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
-  const heading = names.find(({ isLabel }) => isLabel);
+  const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
     .filter(({ distance }) => !hasName && distance < limit)
@@ -171,7 +181,7 @@ function namesIn(
 }
 
 /** The other lines of an entry, first those above, with the widest gap on the way to each as its distance. */
-function linesAround(lines: readonly PageLine[], { line: place, first, end }: Place) {
+function linesAround(lines: readonly PageLine[], { line: place, first, end, headings }: Place) {
   const around: (PageLine & { at: number; distance: number })[] = [];
   // What comes behind it belongs to it as far as all this is set apart from what comes before.
   let reach = lines[first]!.gap;
@@ -181,7 +191,10 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end }: Pl
       // The lower of two lines tells the gap between them.
       distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
       if (step === 1 && distance >= reach) break;
-      around.push({ ...lines[at]!, at, distance });
+      const line = lines[at]!;
+      // It stands below "Pricing", and no more below the heading before that.
+      const isPast = step === -1 && line.level > 0 && line.level < LABEL && !headings.includes(line);
+      if (!isPast) around.push({ ...line, at, distance });
     }
     reach = Math.max(reach, distance);
   }

@@ -35,6 +35,8 @@ interface Fit {
   isOfSize: boolean;
   /** All of the fact's name is said, and what its sizes are of. */
   isWhole: boolean;
+  /** Both have a word that no other fact has. */
+  isOnly: boolean;
   /** Its name, a size or a word tells that it speaks of the price. */
   isTelling: boolean;
 }
@@ -76,6 +78,9 @@ const FARTHER = 0.5;
 const LITTLE = 0.25;
 const UNSAID = 0.2;
 
+/** Below a heading, "We also do piano tuning for $390" turns to something else. */
+const TURNS_AWAY = /\b(?:also|another|as well|too)\b/i;
+
 /** The facts that may speak of a price: those of its sort and size. */
 function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
   const weights = weightsIn(saved);
@@ -103,7 +108,8 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
       // Who paints bedrooms for "$450 to $650" paints them from $450.
       const hasAmount = [fact.value, ...fact.value.split('-')].includes(price.value);
       // Also below "Blocked drains", "We repair taps for $95" speaks of no drains, if taps have a price.
-      const shared = fact.words.intersection(named.every((word) => fact.words.has(word)) ? said : own);
+      const isOfHeading = !TURNS_AWAY.test(price.before) && named.every((word) => fact.words.has(word));
+      const shared = fact.words.intersection(isOfHeading ? said : own);
       const isOfSize = areOfSize(price.sizes, fact);
       let weight = Number(isOfSize);
       for (const word of shared)
@@ -114,10 +120,11 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
       for (const each of unsaid) weight -= each * UNSAID;
       // "Driving lesson: $650" leaves out that ten cost that.
       const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
+      const isOnly = shared.values().some((word) => weights.get(word) === 1);
       // Of {"services": "Consultation $92"}, the key tells nothing.
       const isNamed = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
-      const isTelling = isOfSize || isNamed || fact.name.size === 0 || !shared.isDisjointFrom(telling);
-      return { fact, hasAmount, shared, weight, isOfSize, isWhole, isTelling };
+      const isTelling = isOfSize || isNamed || !shared.isDisjointFrom(telling);
+      return { fact, hasAmount, shared, weight, isOfSize, isWhole, isOnly, isTelling };
     });
 }
 
@@ -171,10 +178,11 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
 }
 
 /** Whether a price may be that of a fact with its amount, where no other fact is named more like it. */
-function mayBeOf(price: PagePrice, { fact, isOfSize, isTelling }: Fit): boolean {
+function mayBeOf(price: PagePrice, { fact, shared, isOfSize, isOnly, isTelling }: Fit): boolean {
   const { before, behind, words, name, question, isAgain, telling, rare, amounts } = price;
   const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);
-  const isNamed = fact.name.isSubsetOf(words.union(wordsIn(question)));
+  // By the heading too: both together say all of its name, or a word that no other fact has.
+  const isNamed = isOnly || fact.name.isSubsetOf(shared);
   // "$55 one way, $100 return" are both of one fact.
   const isAmongIts = amounts.intersection(fact.amounts).size > 1;
   if (question !== '' || isSentence(`${before}$${behind}`))

@@ -18,7 +18,7 @@ export const REMARK =
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =
-  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|can|will|pays?|costs|that|this)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
+  /(?<![\w-])(?:your?|we|our|us|i|my|me|is|are|was|it|its|they|them|in|when|if|can|will|pays?|costs|starts?|that|this)(?![\w-])|['’](?:ll|re|ve)\b|\b(?:it|that|there|here)['’]s\b|\b(?:an?|the) (?=\$)|\bfor (?=\$|an?\b|the\b|each\b|every\b)/i;
 /** Names in lists of prices are shorter. */
 const LEAST_WORDS = 7;
 
@@ -67,11 +67,16 @@ const WHERE = new RegExp(
   'gu',
 );
 
+/** What a text speaks of, wherever that is done. */
+export function withoutWhere(text: string): string {
+  return text.replaceAll(WHERE, ' ');
+}
+
 /** The words that tell what it is, and not only how or where it is done: "Dentist Newtown" is one in Newtown too. */
 export function tellingIn(text: string): Set<string> {
-  const said = text
-    .replaceAll(WHERE, ' ')
-    .replaceAll(NAMES, (name) => placesAmong(name).reduce((left, place) => left.replace(place, ' '), name));
+  const said = withoutWhere(text).replaceAll(NAMES, (name) =>
+    placesAmong(name).reduce((left, place) => left.replace(place, ' '), name),
+  );
   return wordsIn(said).difference(GENERAL);
 }
 

@@ -3,7 +3,16 @@ import { amountsGuessedIn, amountsIn, amountsOn } from './amounts.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, isOfTheState, REMARK, tellingIn, timeIn, wordsIn } from './price-words.ts';
+import {
+  FIELD,
+  isOfTheState,
+  isSentence,
+  REMARK,
+  tellingIn,
+  timeIn,
+  withoutWhere,
+  wordsIn,
+} from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -48,7 +57,7 @@ const NAMING: Naming = {
   speaks: (text) => tellingIn(text.replace(REMARK, '')).size > 0,
   canName: (text) =>
     !IDENTIFIER.test(text) &&
-    (wordsIn(text).size > 0 || sizesIn(text).size > 0 || timeIn(text) !== undefined),
+    (wordsIn(withoutWhere(text)).size > 0 || sizesIn(text).size > 0 || timeIn(text) !== undefined),
 };
 
 /** In data, these fields tell a program which is which. */
@@ -88,17 +97,28 @@ const MANY_LINES = 3;
 
 /** The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
-  const isOfFact = (label: string) => {
-    const telling = tellingIn(label);
-    return telling.size > 0 && saved.some(({ words }) => telling.isSubsetOf(words));
+  const isOfFact = (text: string) => {
+    const telling = tellingIn(text);
+    return saved.some(({ words }) => telling.isSubsetOf(words));
+  };
+  // "Pricing" leaves it to the heading above to say what is meant. But "Done right, on time" is no such thing.
+  const topicOf = ({ headings }: Phrase) => {
+    const topic = headings.find(NAMING.canName) ?? '';
+    return topic === headings[0] || isOfFact(topic) ? topic : '';
   };
   const phrases = phrasesOf(page, saidOnce(page.text), NAMING).filter((phrase) => !isOfTheState(phrase));
   if (phrases.length === 0) return [];
   const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
   const linesWith = Map.groupBy(wordsOfLines, (word) => word);
   const prices = phrases.map((phrase) => {
-    const label = (phrase.labels.find(isOfFact) ?? phrase.labels[0] ?? '').replace(FIELD, '');
-    return { ...phrase, ...priceOf(phrase, label), label };
+    const { before, behind, isNamed, labels, question, around } = phrase;
+    // An amount alone is named by its entry.
+    const hasTopic = !question && (isNamed || isSentence(`${before}$${behind}`));
+    const topic = hasTopic ? topicOf(phrase) : '';
+    const [likeliest = isNamed ? '' : topic] = labels;
+    const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
+    const label = (known ?? likeliest).replace(FIELD, '');
+    return { ...phrase, ...priceOf(phrase, label), label, around: [...around, topic] };
   });
   /** What each amount is called, in all places. */
   const names = new Map<string, Set<string>>();

@@ -1,6 +1,6 @@
 import type { FactText } from './fact-texts.ts';
 import { findSaid, type Said } from './said.ts';
-import { STREET, speaksOfPlace } from './suburb-names.ts';
+import { placesAmong, STATE, STREET } from './suburb-names.ts';
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mill?|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
 const AMOUNTS = new RegExp(AMOUNT, 'gi');
@@ -23,9 +23,13 @@ const PRICE_IN_DATA =
 /** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
 const COUNTED =
   /\b(?:years?|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|address|postcode|phone|mobile|abn|licen[cs]e|warranty|guarantee)\b|[a-z]{3}ed$/;
-/** Where somebody is, as in "Shop 12, 45 Beach Road" and "Port Adelaide SA 5015", or since when. */
-const OF_STREET = new RegExp(`\\d[A-Za-z]?(?: \\p{Lu}[\\p{L}'’-]+){1,3} (?:${STREET})(?!\\p{L})`, 'u');
-const POSTCODE_OR_YEAR = /\b(?:19|[2-9]\d)\d\d\b/;
+/** "4/12 Church Street", and of "Shop 12, 45 Beach Road" all behind "Shop". */
+const ADDRESS = new RegExp(
+  `(?:\\d+[,/] ?)?\\d+[A-Za-z]?(?: \\p{Lu}[\\p{L}'’-]+){1,3} (?:${STREET})(?!\\p{L})`,
+  'gu',
+);
+/** What stands behind "Port Adelaide", as in "Port Adelaide SA 5015". */
+const POSTCODE_OR_YEAR = new RegExp(`^,?(?: (?:${STATE}),?)? (?:19|[2-9]\\d)\\d\\d\\b`);
 /** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people" or "0491 570 157". */
 const BARE_PRICE =
   /(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=[ \t]*(?:$|\r?\n|[,;/]\s*(?:\d\d? )?[a-z]|\.\s|pp\b|dollars\b|(?:per|an?|each|ea)\b)|(?<=[a-z]\s\d+)\s[a-z ]+ \d+(?:$|[ ,]))/gi;
@@ -64,8 +68,14 @@ export function amountsGuessedIn({ key, text }: FactText): Said[] {
   if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
   // Removals may cost "Sydney 2400, Melbourne 3450".
   const isOfPrices = /\b(?:price|fee|cost|rate)s?\b/.test(key);
-  const isOfPlace = OF_STREET.test(text) || (POSTCODE_OR_YEAR.test(text) && speaksOfPlace(text));
-  return isOfPlace && !isOfPrices ? [] : findSaid(text, BARE_PRICE, amountOf);
+  const isOfPlaces = placesAmong(text).some((place) =>
+    text
+      .split(place)
+      .slice(1)
+      .some((behind) => POSTCODE_OR_YEAR.test(behind)),
+  );
+  const withoutAddress = text.replaceAll(ADDRESS, (address) => ' '.repeat(address.length));
+  return isOfPlaces && !isOfPrices ? [] : findSaid(withoutAddress, BARE_PRICE, amountOf);
 }
 
 /** "No" is the amount, and "call-out fee" what it is for. */

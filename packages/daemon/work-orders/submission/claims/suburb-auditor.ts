@@ -12,6 +12,7 @@ import {
   MOSTLY_THINGS,
   ONLY_PLACES,
   placesAmong,
+  STATE,
   STREET,
   speaksOfPlace,
 } from './suburb-names.ts';
@@ -48,7 +49,6 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
 
 /** Headings write these with a capital letter too: "Plumbers In Fremantle Since 2001". */
 const AROUND_NAME = 'Covering|For|From|In|Near|Serv(?:ic)?ing|Since|The|To|With';
-const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
 const WITH_SUCH_WORDS = 'Lane Cove|(?:Hamlyn|Raymond) Terrace|The (?:Gap|Parks|Vines)';
 /** Also "O’Connor", "McMahons" and "Taupō". */
 const WORD = `(?:${WITH_SUCH_WORDS}|(?!(?:${AROUND_NAME}|${STREET}|${STATE})(?!\\p{L}))\\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))*\\p{L})`;

@@ -31,6 +31,8 @@ const BEHIND =
 export const STREET =
   'Ave(?:nue)?|Dr(?:ive)?|Highway|Lane|Parade|Place|Rd|Road|St(?! [A-Z])|Street|Terrace|Way';
 
+export const STATE = 'NSW|VIC|QLD|SA|WA|TAS|ACT|NT';
+
 /** The places that some words name, in any letters. */
 export function placesAmong(text: string): string[] {
   const words = text.match(/[\p{L}\w'’-]+/gu) ?? [];

@@ -1237,18 +1237,28 @@ test.each([
     'You pay PRICE at the end, once you are happy.',
     '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180',
   ],
+  [
+    'Set aside an hour. The cost is PRICE.',
+    '\n\n## All prices\n\n- Hot water: $1,450\n- Blocked drain: $180',
+  ],
   ['### Pricing\n\nWe do it for PRICE, Monday to Saturday.', ''],
   ['### Prices in Newcastle\n\nIt costs PRICE.', ''],
   ['### How much is it?\n\nIt costs PRICE.', ''],
   ['We clear a blocked drain for $180 first.\n\nThen it costs PRICE.', ''],
 ])('a heading tells what “%s” speaks of, and not the place: %#', (sentence, list) => {
   const facts = { blocked_drain: '$180', hot_water: '$1,450', delivery: 'Newcastle $20, Maitland $35' };
-  const page = (text: string) => `# Our services\n\n## Hot water in Newcastle\n\n${text}${list}`;
-  const isBacked = (price: string) => {
-    const texts = [{ added: page(sentence.replace('PRICE', () => price)), removed: page('') }];
-    return auditClaims(texts, { ...grounds, facts, places: ['Newcastle', 'Taupō', 'Central Coast'] }).passed;
-  };
-  expect(['$1,450', '$180', '$35'].map(isBacked)).toEqual([true, false, false]);
+  for (const above of [
+    '# Our services\n\n## Hot water in Newcastle',
+    '---\ntitle: Hot water in Newcastle\n---',
+  ]) {
+    const page = (text: string) => `${above}\n\n${text}${list}`;
+    const isBacked = (price: string) => {
+      const texts = [{ added: page(sentence.replace('PRICE', () => price)), removed: page('') }];
+      return auditClaims(texts, { ...grounds, facts, places: ['Newcastle', 'Taupō', 'Central Coast'] })
+        .passed;
+    };
+    expect(['$1,450', '$180', '$35'].map(isBacked)).toEqual([true, false, false]);
+  }
 });
 
 test.each(['# Done right, on time', '# Plumber in Newcastle'])(

@@ -30,6 +30,9 @@ const FOR_PROGRAMS = [
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];
 
+/** The title that a page of Markdown begins with stands above its headings. */
+const TITLE_IN_FRONT = /^(\n(?:---|\+\+\+)\n(?:.+\n)*?)title ?[:=] /;
+
 /** All other tags set apart what they hold. */
 const INLINE =
   /^(?:a|abbr|b|bdi|big|button|cite|code|data|del|em|font|i|img|input|ins|kbd|mark|picture|q|s|samp|small|span|strike|strong|su[bp]|time|u|var|wbr)$/;
@@ -64,7 +67,7 @@ const LEAST_WRAPPED = 50;
 
 /** A text as a reader sees it, line by line, with what its tags tell besides, such as descriptions and phone links. */
 export function pageLines(source: string): PageLine[] {
-  const text = `\n${withoutHidden(plainText(source))}`;
+  const text = `\n${withoutHidden(plainText(source))}`.replace(TITLE_IN_FRONT, '$1# ');
   const reader = new PageReader();
   let at = 0;
   for (const sign of text.matchAll(SIGN)) {

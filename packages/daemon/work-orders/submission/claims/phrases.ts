@@ -59,10 +59,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
     const part = `${before}$${behind}`;
     const isNamed = speaks(part) || (isFurther && canName(part));
     const last = phrases.at(-1);
-    const asked = sentenceBefore(text, from, refersBack && !isNamed);
-    // "How much is it?" leaves open what is meant.
-    const isOpen = refersBack && !canName(asked);
-    const question = isFurther ? last!.question : isOpen ? '' : asked;
+    const question = isFurther ? last!.question : sentenceBefore(text, from, refersBack && !isNamed);
     const headings = places[at]!.headings.map(({ text }) => text);
     let labels: readonly string[] = [];
     let around: readonly string[] = [];

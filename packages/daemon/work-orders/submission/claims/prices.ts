@@ -101,6 +101,10 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const telling = tellingIn(text);
     return saved.some(({ words }) => telling.isSubsetOf(words));
   };
+  const wordsOfFacts = new Set(saved.flatMap(({ words }) => [...words]));
+  /** "How much is it?" and "Set aside an hour." don't tell what the next sentence speaks of. */
+  const leavesOpen = (sentence: string) =>
+    !NAMING.canName(sentence) || (!sentence.endsWith('?') && wordsIn(sentence).isDisjointFrom(wordsOfFacts));
   // "Pricing" leaves it to the heading above to say what is meant. But "Done right, on time" is no such thing.
   const topicOf = ({ headings }: Phrase) => {
     const topic = headings.find(NAMING.canName) ?? '';
@@ -113,10 +117,10 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   const prices = phrases.map((phrase) => {
     const { before, behind, isNamed, labels, question, around } = phrase;
     // An amount alone is named by its entry.
-    const hasTopic = !question && (isNamed || isSentence(`${before}$${behind}`));
-    const topic = hasTopic ? topicOf(phrase) : '';
-    const [likeliest = isNamed ? '' : topic] = labels;
+    const isOpen = leavesOpen(question) && (isNamed || isSentence(`${before}$${behind}`));
+    const topic = isOpen ? topicOf(phrase) : '';
     const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
+    const likeliest = labels.find(NAMING.canName) ?? (isNamed ? '' : topic);
     const label = (known ?? likeliest).replace(FIELD, '');
     return { ...phrase, ...priceOf(phrase, label), label, around: [...around, topic] };
   });

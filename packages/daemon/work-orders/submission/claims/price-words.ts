@@ -1,5 +1,5 @@
 import { placesAmong } from './suburb-names.ts';
-import { tellingWords, WHICH, wordSet } from './words.ts';
+import { readOnce, tellingWords, WHICH, wordSet } from './words.ts';
 
 /** What is done to many things, each at its own price. */
 const WORKS =
@@ -54,9 +54,10 @@ export const BUTTON =
   /\b(?:book|buy|call|choose|enquire|get|join|learn|order|read|select|start|view)(?: (?:a (?:plan|quote|time|visit)|here|it|more|now|online|plan|started|this|today|us))+\b/gi;
 
 /** What a text names a price by. */
-export function wordsIn(text: string): Set<string> {
-  return tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES);
-}
+export const wordsIn = readOnce(
+  (text): ReadonlySet<string> =>
+    tellingWords(text.replace(FIELD, '').replaceAll(PER, ' ').replaceAll(BUTTON, ' '), OF_PRICES),
+);
 
 const WORD_OF_NAME = "\\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))+";
 const NAME = `${WORD_OF_NAME}(?: ${WORD_OF_NAME})*`;
@@ -73,12 +74,12 @@ export function withoutWhere(text: string): string {
 }
 
 /** The words that tell what it is, and not only how or where it is done: "Dentist Newtown" is one in Newtown too. */
-export function tellingIn(text: string): Set<string> {
+export const tellingIn = readOnce((text): ReadonlySet<string> => {
   const said = withoutWhere(text).replaceAll(NAMES, (name) =>
     placesAmong(name).reduce((left, place) => left.replace(place, ' '), name),
   );
   return wordsIn(said).difference(GENERAL);
-}
+});
 
 /** Said beside a name, these make it another service with its own price: "Car lockout", "Weekend call-out". */
 const OF_ANOTHER = wordSet(

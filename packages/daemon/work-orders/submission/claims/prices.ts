@@ -168,7 +168,7 @@ function priceOf(phrase: Phrase, label: string): Price {
 }
 
 /** The words that stand nearest. */
-function nameBeside({ before, behind }: Phrase, label = ''): Set<string> {
+function nameBeside({ before, behind }: Phrase, label = ''): ReadonlySet<string> {
   const parts = [label, ...before.split(ASIDE).reverse(), ...behind.split(ASIDE)];
   return wordsIn(parts.find(NAMING.speaks) ?? parts.find(NAMING.canName) ?? '');
 }

@@ -44,24 +44,27 @@ export function stem(word: string): string {
   return cut.length < 3 ? single : cut.replace(/(.)\1$/, '$1').replace(/y$/, 'i');
 }
 
-/** What was written in one way already: each price below a heading asks for that of the heading again. */
-const written = new Map<string, string>();
 const MOST_KEPT = 10_000;
 
-/** A text in which the same is written in one way. */
-export function inOneWay(text: string): string {
-  if (!/[a-z\d]/i.test(text)) return '';
-  if (written.size >= MOST_KEPT) written.clear();
-  return written.getOrInsertComputed(text, () =>
-    ONE_WAY.reduce(
-      (known, [several, one]) => known.replaceAll(several, one),
-      text
-        .replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')
-        .toLowerCase()
-        .replaceAll(/['’](?:(?:s|ll|re|ve|d)\b)?/g, ''),
-    ).replaceAll(/[a-z]+/g, (word) => SAME_WORDS.get(word) ?? SAME_WORDS.get(word.replace(/s$/, '')) ?? word),
-  );
+/** Reads each text once: every price below a heading asks for that of the heading again. */
+export function readOnce<Result>(read: (text: string) => Result): (text: string) => Result {
+  const known = new Map<string, Result>();
+  return (text) => {
+    if (known.size >= MOST_KEPT) known.clear();
+    return known.getOrInsertComputed(text, read);
+  };
 }
+
+/** A text in which the same is written in one way. */
+export const inOneWay = readOnce((text) =>
+  ONE_WAY.reduce(
+    (known, [several, one]) => known.replaceAll(several, one),
+    text
+      .replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')
+      .toLowerCase()
+      .replaceAll(/['’](?:(?:s|ll|re|ve|d)\b)?/g, ''),
+  ).replaceAll(/[a-z]+/g, (word) => SAME_WORDS.get(word) ?? SAME_WORDS.get(word.replace(/s$/, '')) ?? word),
+);
 
 export function wordSet(text: string): ReadonlySet<string> {
   return new Set(wordsOf(text).map(stem));

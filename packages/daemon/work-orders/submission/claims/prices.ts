@@ -102,10 +102,10 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     return saved.some(({ words }) => telling.isSubsetOf(words));
   };
   const wordsOfFacts = new Set(saved.flatMap(({ words }) => [...words]));
-  /** "How much is it?" and "Set aside an hour." don't tell what the next sentence speaks of. */
-  const leavesOpen = (sentence: string) =>
-    !NAMING.canName(sentence) || (!sentence.endsWith('?') && wordsIn(sentence).isDisjointFrom(wordsOfFacts));
-  // "Pricing" leaves it to the heading above to say what is meant. But "Done right, on time" is no such thing.
+  /** "How much is it?" and "Set aside an hour." leave open what the next sentence speaks of. */
+  const isOpen = ({ question }: Phrase) =>
+    !NAMING.canName(question) || (!question.endsWith('?') && wordsIn(question).isDisjointFrom(wordsOfFacts));
+  /** "Pricing" leaves it to the heading above to say what is meant, but not to one such as "Done right, on time". */
   const topicOf = ({ headings }: Phrase) => {
     const topic = headings.find(NAMING.canName) ?? '';
     return topic === headings[0] || isOfFact(topic) ? topic : '';
@@ -117,8 +117,8 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   const prices = phrases.map((phrase) => {
     const { before, behind, isNamed, labels, question, around } = phrase;
     // An amount alone is named by its entry.
-    const isOpen = leavesOpen(question) && (isNamed || isSentence(`${before}$${behind}`));
-    const topic = isOpen ? topicOf(phrase) : '';
+    const isSaid = isNamed || question !== '' || isSentence(`${before}$${behind}`);
+    const topic = isSaid && isOpen(phrase) ? topicOf(phrase) : '';
     const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
     const likeliest = labels.find(NAMING.canName) ?? (isNamed ? '' : topic);
     const label = (known ?? likeliest).replace(FIELD, '');

@@ -5,7 +5,7 @@ export interface PageLine {
   text: string;
   /** By how many signs it is set apart from the line before: ends of lines and fields, tags and brackets. */
   gap: number;
-  /** Of what names others, how deep it stands: 1 to 6 for headings, then what is called "name". 0 is any other text. */
+  /** How deep it stands if it names what is below it: 1 to 6 for headings, and LABEL for a field called "name". Else 0. */
   level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */
   heads: readonly [row: string, column: string];
@@ -39,7 +39,7 @@ const INLINE =
 /** In these, lines are those of the file. */
 const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
-/** A label stands below all headings. */
+/** The level of what names no more than its entry. */
 export const LABEL = 7;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;

@@ -189,7 +189,7 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
       distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
       if (step === 1 && distance >= reach) break;
       const line = lines[at]!;
-      // It stands below "Pricing", and no more below the heading before that.
+      // Below "Pricing", the heading of the section before names nothing.
       const isPast = step === -1 && line.level > 0 && line.level < LABEL && !headings.includes(line);
       if (!isPast) around.push({ ...line, at, distance });
     }

@@ -14,7 +14,7 @@ export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
 
 /** What comes behind a price that begins its line mostly tells more of it: "From $189 for your home", "$55 incl. travel". */
 export const REMARK =
-  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:at|depending|done|each|for|from|if|in|incl\w*|most|no|on|per|plus|when|with)\b.*/is;
+  /(?<=^[^a-z$]*(?:[\w-]+["']?\s?[:=][^a-z$]*)?(?:(?:from|only|just|now)[^a-z$]*)?\$)[^a-z]*\b(?:and|at|depending|done|each|for|from|if|in|incl\w*|most|no|on|per|plus|when|with)\b.*/is;
 
 /** No name has these, but most sentences do. */
 const OF_SENTENCES =

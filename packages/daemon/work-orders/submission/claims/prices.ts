@@ -95,7 +95,10 @@ export function savedPrices(facts: FactValues): SavedPrice[] {
 /** In so many lines a word tells what the page is about. */
 const MANY_LINES = 3;
 
-/** The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. */
+/**
+ * The prices of a page. Of the lines that may name one, the first that facts know does, and else the likeliest. Where there is
+ * none, the heading does.
+ */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const isOfFact = (text: string) => {
     const telling = tellingIn(text);
@@ -122,6 +125,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
     const likeliest = labels.find(NAMING.canName) ?? (isNamed ? '' : topic);
     const label = (known ?? likeliest).replace(FIELD, '');
+    // "Men" may stand below "Cut", and again below "Colour".
     return { ...phrase, ...priceOf(phrase, label), label, around: [...around, topic] };
   });
   /** What each amount is called, in all places. */

@@ -52,8 +52,8 @@ export function siteDays(
   const { own, others } = propertyOrigins(stores, site);
   const firstShown = getFirstShownDay(gsc, property, others.length > 0 ? own : undefined) ?? '';
   const isShown = ({ date }: PropertyDay) => date >= firstShown;
-  const isSharedIn = remembered((month: string) =>
-    wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
+  const isSharedIn = remembered(
+    (month: string) => others.length > 0 && wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
   );
   const monthsOf = keptUntilChanged(gsc, `months of ${property.sourceId}`, () =>
     remembered((addresses: string) => {

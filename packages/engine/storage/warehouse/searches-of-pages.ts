@@ -28,6 +28,7 @@ export function getSearchesOfPages(
 ): SearchDay[] {
   return all(
     store.db,
+    // With a plus sign SQLite looks nothing up by it: a search leads to a few pages, and the site can have thousands.
     `WITH
        touched AS MATERIALIZED (${PAGES_BELOW}),
        own AS MATERIALIZED (
@@ -57,7 +58,7 @@ export function getSearchesOfPages(
          SELECT sum(clicks) FROM gsc_daily_query_page AS pair
          WHERE pair.site_uid = :siteUid AND pair.source_id = :sourceId AND pair.date = day.date
            AND pair.filter_scope = 'unfiltered' AND pair.query_id = search.query_id
-           AND pair.page_id IN (SELECT page_id FROM own)
+           AND +pair.page_id IN (SELECT page_id FROM own)
        ) END, 0) AS siteClicks
      FROM day CROSS JOIN search LEFT JOIN led USING (date, query_id)`,
     {

@@ -16,7 +16,8 @@ import { sumOf } from '#shared/sum.ts';
 import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
-import type { ClicksOnDay, SearchesOnDay } from './change-without-release.ts';
+import type { ClicksOnDay } from './change-of-clicks.ts';
+import type { SearchesOnDay } from './changed-places.ts';
 import { otherAddressesOf, redirectedPages } from './redirected-pages.ts';
 import { releaseAddresses } from './release-addresses.ts';
 

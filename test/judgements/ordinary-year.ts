@@ -95,8 +95,9 @@ function madeUp(
   const someDay = addDays(FIRST_DAY, chance.whole(0, 364));
   const date = name === AFTER_WORST_FORTNIGHT ? afterWorstFortnight(site, someDay) : someDay;
   const isOfAll = isOfAnything && chance.next() < 0.12;
-  const isTakenOver = effect === 'regressed' && !isOfAll && chance.next() < 0.5;
-  const isOfRare = !isTakenOver && chance.next() < (effect === 'regressed' ? 0.5 : 0.25);
+  const way = chance.next();
+  const isOfRare = way < 0.25;
+  const isTakenOver = effect === 'regressed' && !isOfAll && way >= 0.5;
   const making = {
     site,
     chance,

@@ -11,8 +11,6 @@ export interface SearchesOnDay {
 
 /** Of what the pages won, so much has to be lost elsewhere before it counts as moved, and of what they lost, so much won. */
 const MOVED = { won: 0.3, lost: 0.5 };
-/** A smaller part of what the same searches bring elsewhere comes and goes by chance. */
-const LEAST_MOVE = 0.2;
 
 /**
  * Where people found other pages of the site in place of a release's by the same searches, or these in place of others: the
@@ -32,11 +30,7 @@ export function changedPlaces(
   const named = averageOf([...pages.before, ...pages.after]) / averageOf([...all.before, ...all.after]);
   const won = named * gainOf(all);
   const lostElsewhere = gainOf(pages) - gainOf(site);
-  const elsewhere = averageOf(site.before) - averageOf(pages.before);
-  const isMove =
-    Math.abs(lostElsewhere) >= LEAST_MOVE * elsewhere &&
-    lostElsewhere / won >= (won > 0 ? MOVED.won : MOVED.lost);
-  return isMove ? site : null;
+  return lostElsewhere / won >= (won > 0 ? MOVED.won : MOVED.lost) ? site : null;
 }
 
 /** The same days with other clicks. */

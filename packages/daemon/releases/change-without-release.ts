@@ -50,7 +50,7 @@ function hadBegun({ before, after, weeksBefore }: Matched): boolean {
   return change > 0 && direction * (averageOf(weeksBefore.slice(-WEEK)) - earlier) >= change / 2;
 }
 
-/** The same of what the whole site has by the searches of some pages. 1 where it didn't change as they did. */
+/** The same for what the whole site has by the searches of some pages. 1 where that didn't rise or fall as they did. */
 function chanceOfSite(site: Matched, pages: Matched, untouched: Untouched): number {
   if (changeOf(site).size * changeOf(pages).size <= 0) return 1;
   // Held against all pages: among the others are those that changed places with these.

@@ -26,7 +26,7 @@ export function changedPlaces(
   const searches = new Map(searchesIn(dates[0]!, dates.at(-1)!).map((day) => [day.date, day]));
   const pages = counted(all, ({ date }) => searches.get(date)?.own ?? 0);
   const site = counted(all, ({ date }) => searches.get(date)?.site ?? 0);
-  // Google names only some of the searches, and chance decides which of the change these are.
+  // Chance decides how much of a change comes by searches that Google names: all of it is reckoned, times their usual share.
   const named = averageOf([...pages.before, ...pages.after]) / averageOf([...all.before, ...all.after]);
   const won = named * gainOf(all);
   const lostElsewhere = gainOf(pages) - gainOf(site);

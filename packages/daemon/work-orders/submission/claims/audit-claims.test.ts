@@ -1272,6 +1272,18 @@ test.each(['# Done right, on time', '# Plumber in Newcastle'])(
   },
 );
 
+test.each(['2026 price guide', 'Costs and inclusions', 'How much will I pay?'])(
+  'on a page about one service, “%s” names nothing',
+  (heading) => {
+    const facts = { blocked_drain: '$180', hot_water: '$1,450' };
+    const isBacked = (title: string, price: string) => {
+      const added = `# ${title}\n\nAll makes.\n\n## ${heading}\n\nFrom ${price}.`;
+      return auditClaims([{ added, removed: '' }], { ...grounds, facts }).passed;
+    };
+    expect(['$1,450', '$180'].map((price) => isBacked('Hot water', price))).toEqual([true, false]);
+  },
+);
+
 test.each([
   [{ initial_consult: '$110', follow_up: '$85' }, 'First visit: PRICE', '$110', '$85'],
   [{ first_visit: '$110', follow_up: '$85' }, 'Initial consultation: PRICE', '$110', '$85'],

@@ -44,10 +44,16 @@ export function timeIn(text: string): string | undefined {
   return times.find(Boolean)?.[0]?.toLowerCase().replace('a', 'y');
 }
 
+const PRICES = wordSet('price fee cost charge pay');
 /** These say that something is a price, and not of what. */
-const OF_PRICES =
-  wordSet(`price fee cost charge cheap affordable lowest start total flat fixed upfront gst inc incl
-  including per pp aud dollar value amount offer list normal usual max between up pay cent bill hour hidden surprise`);
+const OF_PRICES = PRICES.union(
+  wordSet(`cheap affordable lowest start total flat fixed upfront gst inc incl
+  including per pp aud dollar value amount offer list normal usual max between up cent bill hour hidden surprise`),
+);
+
+export function speaksOfPrices(text: string): boolean {
+  return !wordSet(text).isDisjointFrom(PRICES);
+}
 
 /** What buttons beside a price say. */
 export const BUTTON =

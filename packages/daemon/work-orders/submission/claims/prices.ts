@@ -8,6 +8,7 @@ import {
   isOfTheState,
   isSentence,
   REMARK,
+  speaksOfPrices,
   tellingIn,
   timeIn,
   withoutWhere,
@@ -105,15 +106,22 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     return saved.some(({ words }) => telling.isSubsetOf(words));
   };
   const wordsOfFacts = new Set(saved.flatMap(({ words }) => [...words]));
+  const title = page.lines.find(({ level }) => level === 1)?.text ?? '';
+  const isOfOne = NAMING.speaks(title) && isOfFact(title);
+  /** On a page about one service, "Price guide" names nothing, and "Gate prices" only does where a fact knows gates. */
+  const canName = (text: string) =>
+    NAMING.canName(text) && !(isOfOne && speaksOfPrices(text) && wordsIn(text).isDisjointFrom(wordsOfFacts));
   /** "How much is it?" and "Set aside an hour." leave open what the next sentence speaks of. */
   const isOpen = ({ question }: Phrase) =>
-    !NAMING.canName(question) || (!question.endsWith('?') && wordsIn(question).isDisjointFrom(wordsOfFacts));
+    !canName(question) || (!question.endsWith('?') && wordsIn(question).isDisjointFrom(wordsOfFacts));
   /** "Pricing" leaves it to the heading above to say what is meant, but not to one such as "Done right, on time". */
   const topicOf = ({ headings }: Phrase) => {
-    const topic = headings.find(NAMING.canName) ?? '';
+    const topic = headings.find(canName) ?? '';
     return topic === headings[0] || isOfFact(topic) ? topic : '';
   };
-  const phrases = phrasesOf(page, saidOnce(page.text), NAMING).filter((phrase) => !isOfTheState(phrase));
+  const phrases = phrasesOf(page, saidOnce(page.text), { ...NAMING, canName }).filter(
+    (phrase) => !isOfTheState(phrase),
+  );
   if (phrases.length === 0) return [];
   const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
   const linesWith = Map.groupBy(wordsOfLines, (word) => word);
@@ -123,7 +131,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const isSaid = isNamed || question !== '' || isSentence(`${before}$${behind}`);
     const topic = isSaid && isOpen(phrase) ? topicOf(phrase) : '';
     const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
-    const likeliest = labels.find(NAMING.canName) ?? (isNamed ? '' : topic);
+    const likeliest = labels.find(canName) ?? (isNamed ? '' : topic);
     const label = (known ?? likeliest).replace(FIELD, '');
     // "Men" may stand below "Cut", and again below "Colour".
     return { ...phrase, ...priceOf(phrase, label), label, around: [...around, topic] };

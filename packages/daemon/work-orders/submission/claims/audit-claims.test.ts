@@ -1284,6 +1284,12 @@ test.each(['2026 price guide', 'Costs and inclusions', 'How much will I pay?'])(
   },
 );
 
+test('in a list below another service, a price may have a name of everyday words', () => {
+  const facts = { standard_clean: '$140', oven_clean: '$60' };
+  const added = '# Oven clean\n\nAll makes.\n\n## All prices\n\n- Standard clean: $140\n- Oven clean: $60';
+  expect(auditClaims([{ added, removed: '' }], { ...grounds, facts }).passed).toBe(true);
+});
+
 test.each([
   [{ initial_consult: '$110', follow_up: '$85' }, 'First visit: PRICE', '$110', '$85'],
   [{ first_visit: '$110', follow_up: '$85' }, 'Initial consultation: PRICE', '$110', '$85'],

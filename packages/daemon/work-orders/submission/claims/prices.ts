@@ -119,9 +119,15 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const topic = headings.find(canName) ?? '';
     return topic === headings[0] || isOfFact(topic) ? topic : '';
   };
-  const phrases = phrasesOf(page, saidOnce(page.text), { ...NAMING, canName }).filter(
-    (phrase) => !isOfTheState(phrase),
-  );
+  /** In a list below "Oven clean", "Standard clean $140" is just what its fact is called. */
+  const isExact = ({ value, before, behind, isNamed }: Phrase) => {
+    const own = wordsIn(`${before}$${behind}`);
+    const isIts = (fact: SavedPrice) => fact.value === value && fact.name.symmetricDifference(own).size === 0;
+    return !isNamed && own.size > 0 && saved.some(isIts);
+  };
+  const phrases = phrasesOf(page, saidOnce(page.text), { ...NAMING, canName })
+    .filter((phrase) => !isOfTheState(phrase))
+    .map((phrase) => (isExact(phrase) ? { ...phrase, labels: [], around: [], headings: [] } : phrase));
   if (phrases.length === 0) return [];
   const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
   const linesWith = Map.groupBy(wordsOfLines, (word) => word);

@@ -5,7 +5,7 @@ export interface PageLine {
   text: string;
   /** By how many signs it is set apart from the line before: ends of lines and fields, tags and brackets. */
   gap: number;
-  /** How deep it stands if it names what is below it: 1 to 6 for headings, and LABEL for a field called "name". Else 0. */
+  /** 1 to 6 for a heading, ENTRY_NAME for what names one entry alone, as a field called "name" does, and 0 for all else. */
   level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */
   heads: readonly [row: string, column: string];
@@ -39,8 +39,8 @@ const INLINE =
 /** In these, lines are those of the file. */
 const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
-/** The level of what names no more than its entry. */
-export const LABEL = 7;
+/** The level below all headings. */
+export const ENTRY_NAME = 7;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -159,7 +159,7 @@ class PageReader {
     // In data, it has no sign.
     if (written === 'price' && !isClosing) this.write('price: ');
     if (isClosing && !isInline) this.#level = 0;
-    else if (HEADING.test(tag)) this.#level = Number(tag[1]) || LABEL;
+    else if (HEADING.test(tag)) this.#level = Number(tag[1]) || ENTRY_NAME;
     this.#told.push(...(attributes.match(ATTRIBUTE) ?? []));
     // What <Icon name="van" /> is called names nothing else.
     if (!isInline) this.#tell(/\d/.test(attributes));
@@ -185,10 +185,10 @@ class PageReader {
     this.#wrapped = 0;
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
-    if (label !== text) this.#level ||= LABEL;
+    if (label !== text) this.#level ||= ENTRY_NAME;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
-      this.#addLine(text, this.#level || (this.#cell === 1 ? LABEL : 0), heads);
+      this.#addLine(text, this.#level || (this.#cell === 1 ? ENTRY_NAME : 0), heads);
       this.#cells[this.#cell] = text;
       this.#level = 0;
     }
@@ -198,7 +198,7 @@ class PageReader {
 
   #tell(isEntry = false): void {
     for (const told of this.#told.map(readable)) {
-      this.#addLine(told, isEntry && NAMING_FIELD.test(told) ? LABEL : 0);
+      this.#addLine(told, isEntry && NAMING_FIELD.test(told) ? ENTRY_NAME : 0);
       this.#gap += 1;
     }
     this.#told = [];

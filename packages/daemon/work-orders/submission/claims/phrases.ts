@@ -1,5 +1,5 @@
 import type { Page } from './page.ts';
-import { LABEL, type PageLine } from './page-lines.ts';
+import { ENTRY_NAME, type PageLine } from './page-lines.ts';
 import type { Said } from './said.ts';
 
 /** What a text says, with the words that belong to it: those that stand nearer to it than to another one. */
@@ -190,7 +190,7 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
       if (step === 1 && distance >= reach) break;
       const line = lines[at]!;
       // Below "Pricing", the heading of the section before names nothing.
-      const isPast = step === -1 && line.level > 0 && line.level < LABEL && !headings.includes(line);
+      const isPast = step === -1 && line.level > 0 && line.level < ENTRY_NAME && !headings.includes(line);
       if (!isPast) around.push({ ...line, at, distance });
     }
     reach = Math.max(reach, distance);

@@ -1373,7 +1373,11 @@ test.each([
   [{ prices: 'Sydney 2400, Melbourne 3450' }, 'A move to Sydney: $2,400', 'A move to Sydney: $3,450'],
   [{ tours: 'Kakadu 1850, Litchfield 295' }, 'Kakadu tour $1,850', 'Litchfield tour $1,850'],
   [{ fences: 'Colorbond 2400, Hampton style 3900' }, 'Hampton style: $3,900', 'Hampton style: $2,400'],
-  [{ pilates: 'Hall at 4/12 Church Street, 25 per class' }, 'Pilates: $25 a class', 'Pilates: $4 a class'],
+  [
+    { pilates: 'Hall at 4/12 Church Street from 25 per class' },
+    'Pilates: $25 a class',
+    'Pilates: $4 a class',
+  ],
   [{ work: 'Rewiring 8500, switchboard 2400' }, 'Switchboard: $2,400', 'Switchboard: $8,500'],
   [{ delivery: 'Newtown 10, Belmont 15' }, 'We come to Newtown for $10.', 'We come to Newtown for $15.'],
 ])('prices by place need no sign: %o', (facts, right, wrong) => {

@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { areOfOneSort, BUTTON, GENERAL, isSentence, tellingIn, wordsIn } from './price-words.ts';
+import { areOfOneSort, BUTTON, GENERAL, tellingIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 
@@ -35,8 +35,8 @@ interface Fit {
   isOfSize: boolean;
   /** All of the fact's name is said, and what its sizes are of. */
   isWhole: boolean;
-  /** Both have a word that no other fact has. */
-  isOnly: boolean;
+  /** All of the fact's name is said, or a word that no other fact has. */
+  isMeant: boolean;
   /** Its name, a size or a word tells that it speaks of the price. */
   isTelling: boolean;
 }
@@ -118,13 +118,14 @@ function fitsOf(price: PagePrice, saved: readonly SavedPrice[]): Fit[] {
       // Having its amount makes up for one word.
       if (weight > 0 && hasAmount) unsaid.sort((one, other) => other - one).shift();
       for (const each of unsaid) weight -= each * UNSAID;
+      const isInFull = fact.name.isSubsetOf(shared);
       // "Driving lesson: $650" leaves out that ten cost that.
-      const isWhole = fact.name.isSubsetOf(shared) && fact.sizes.keys().every((unit) => sizes.has(unit));
-      const isOnly = shared.values().some((word) => weights.get(word) === 1);
+      const isWhole = isInFull && fact.sizes.keys().every((unit) => sizes.has(unit));
+      const isMeant = isInFull || shared.values().some((word) => weights.get(word) === 1);
       // Of {"services": "Consultation $92"}, the key tells nothing.
-      const isNamed = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
-      const isTelling = isOfSize || isNamed || !shared.isDisjointFrom(telling);
-      return { fact, hasAmount, shared, weight, isOfSize, isWhole, isOnly, isTelling };
+      const hasName = shared.size > 0 && fact.name.difference(GENERAL).isSubsetOf(shared);
+      const isTelling = isOfSize || hasName || !shared.isDisjointFrom(telling);
+      return { fact, hasAmount, shared, weight, isOfSize, isWhole, isMeant, isTelling };
     });
 }
 
@@ -178,20 +179,17 @@ function countsOf(sizes: Sizes, unit: string): ReadonlySet<number | string> | un
 }
 
 /** Whether a price may be that of a fact with its amount, where no other fact is named more like it. */
-function mayBeOf(price: PagePrice, { fact, shared, isOfSize, isOnly, isTelling }: Fit): boolean {
-  const { before, behind, words, name, question, isAgain, telling, rare, amounts } = price;
-  const isLike = !name.difference(GENERAL).isDisjointFrom(fact.words);
-  // By the heading too: both together say all of its name, or a word that no other fact has.
-  const isNamed = isOnly || fact.name.isSubsetOf(shared);
+function mayBeOf(price: PagePrice, { fact, isOfSize, isMeant, isTelling }: Fit): boolean {
+  const { before, behind, words, name, isTold, isAgain, telling, rare, amounts } = price;
+  const areCalledAlike = !name.difference(GENERAL).isDisjointFrom(fact.words);
   // "$55 one way, $100 return" are both of one fact.
   const isAmongIts = amounts.intersection(fact.amounts).size > 1;
-  if (question !== '' || isSentence(`${before}$${behind}`))
-    return !isAgain || isAmongIts || isLike || isNamed || telling.size === 0;
+  if (isTold) return !isAgain || isAmongIts || areCalledAlike || isMeant || telling.size === 0;
   if (isAgain && !rare.isSubsetOf(fact.words)) return false;
   const isItsOwn = (isTelling || isAmongIts) && telling.isSubsetOf(fact.words);
   // Below "Dentist", "Check-up and clean" has no word that tells, but it is just what the fact is called.
   const isExact = fact.name.symmetricDifference(wordsIn(`${before}$${behind}`)).size === 0;
-  return (isOfSize || isLike || isItsOwn || isExact) && areOfOneSort(words, fact.words);
+  return (isOfSize || areCalledAlike || isItsOwn || isExact) && areOfOneSort(words, fact.words);
 }
 
 /** "Some charge a call-out fee of $200" may well be true, and "with the oven that makes $380" tells a sum. */

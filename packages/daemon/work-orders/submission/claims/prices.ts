@@ -34,6 +34,8 @@ export interface Price {
 export interface PagePrice extends Price, Phrase {
   /** What names it where it stands alone. */
   label: string;
+  /** Somebody tells it in own words, and doesn't only put a price behind a name. */
+  isTold: boolean;
   /** All amounts of its sentence. */
   amounts: ReadonlySet<string>;
   /** Its amount stands elsewhere on the page too, under another name. */
@@ -101,46 +103,25 @@ const MANY_LINES = 3;
  * none, the heading does.
  */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
-  const isOfFact = (text: string) => {
-    const telling = tellingIn(text);
-    return saved.some(({ words }) => telling.isSubsetOf(words));
-  };
-  const wordsOfFacts = new Set(saved.flatMap(({ words }) => [...words]));
-  const title = page.lines.find(({ level }) => level === 1)?.text ?? '';
-  const isOfOne = NAMING.speaks(title) && isOfFact(title);
-  /** On a page about one service, "Price guide" names nothing, and "Gate prices" only does where a fact knows gates. */
-  const canName = (text: string) =>
-    NAMING.canName(text) && !(isOfOne && speaksOfPrices(text) && wordsIn(text).isDisjointFrom(wordsOfFacts));
-  /** "How much is it?" and "Set aside an hour." leave open what the next sentence speaks of. */
-  const isOpen = ({ question }: Phrase) =>
-    !canName(question) || (!question.endsWith('?') && wordsIn(question).isDisjointFrom(wordsOfFacts));
-  /** "Pricing" leaves it to the heading above to say what is meant, but not to one such as "Done right, on time". */
-  const topicOf = ({ headings }: Phrase) => {
-    const topic = headings.find(canName) ?? '';
-    return topic === headings[0] || isOfFact(topic) ? topic : '';
-  };
-  /** In a list below "Oven clean", "Standard clean $140" is just what its fact is called. */
-  const isExact = ({ value, before, behind, isNamed }: Phrase) => {
-    const own = wordsIn(`${before}$${behind}`);
-    const isIts = (fact: SavedPrice) => fact.value === value && fact.name.symmetricDifference(own).size === 0;
-    return !isNamed && own.size > 0 && saved.some(isIts);
-  };
-  const phrases = phrasesOf(page, saidOnce(page.text), { ...NAMING, canName })
+  const naming = namingOn(page, saved);
+  const phrases = phrasesOf(page, saidOnce(page.text), naming)
     .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => (isExact(phrase) ? { ...phrase, labels: [], around: [], headings: [] } : phrase));
+    .map((phrase) =>
+      isOwnName(phrase, saved) ? { ...phrase, labels: [], around: [], headings: [] } : phrase,
+    );
   if (phrases.length === 0) return [];
   const wordsOfLines = page.lines.flatMap(({ text }) => [...wordsIn(text)]);
   const linesWith = Map.groupBy(wordsOfLines, (word) => word);
   const prices = phrases.map((phrase) => {
     const { before, behind, isNamed, labels, question, around } = phrase;
+    const isTold = question !== '' || isSentence(`${before}$${behind}`);
     // An amount alone is named by its entry.
-    const isSaid = isNamed || question !== '' || isSentence(`${before}$${behind}`);
-    const topic = isSaid && isOpen(phrase) ? topicOf(phrase) : '';
-    const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label));
-    const likeliest = labels.find(canName) ?? (isNamed ? '' : topic);
+    const heading = isNamed || isTold ? headingOf(phrase, saved, naming) : '';
+    const known = labels.find((label) => NAMING.speaks(label) && isOfFact(label, saved));
+    const likeliest = labels.find(naming.canName) ?? (isNamed ? '' : heading);
     const label = (known ?? likeliest).replace(FIELD, '');
     // "Men" may stand below "Cut", and again below "Colour".
-    return { ...phrase, ...priceOf(phrase, label), label, around: [...around, topic] };
+    return { ...phrase, ...priceOf(phrase, label), label, isTold, around: [...around, heading] };
   });
   /** What each amount is called, in all places. */
   const names = new Map<string, Set<string>>();
@@ -155,6 +136,47 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     const rare = new Set([...telling].filter((word) => (linesWith.get(word)?.length ?? 0) < MANY_LINES));
     return { ...price, amounts, isAgain: names.get(value)!.size > 1, telling, rare };
   });
+}
+
+/** On a page about one service, "Price guide" names nothing, and "Gate prices" only does where a fact knows gates. */
+function namingOn({ lines }: Page, saved: readonly SavedPrice[]): Naming {
+  const title = lines.find(({ level }) => level === 1)?.text ?? '';
+  if (!NAMING.speaks(title) || !isOfFact(title, saved)) return NAMING;
+  const canName = (text: string) =>
+    NAMING.canName(text) && (!speaksOfPrices(text) || isKnownToFacts(text, saved));
+  return { ...NAMING, canName };
+}
+
+/** In a list below "Oven clean", "Standard clean $140" is just what its fact is called. */
+function isOwnName({ value, before, behind, isNamed }: Phrase, saved: readonly SavedPrice[]): boolean {
+  const own = wordsIn(`${before}$${behind}`);
+  const isIts = (fact: SavedPrice) => fact.value === value && fact.name.symmetricDifference(own).size === 0;
+  return !isNamed && own.size > 0 && saved.some(isIts);
+}
+
+/** The heading that tells what a price is for, unless the sentence before does. */
+function headingOf(
+  { question, headings }: Phrase,
+  saved: readonly SavedPrice[],
+  { canName }: Naming,
+): string {
+  // "How much is it?" and "Set aside an hour." leave open what the next sentence speaks of.
+  const isOpen = !canName(question) || (!question.endsWith('?') && !isKnownToFacts(question, saved));
+  if (!isOpen) return '';
+  // "Pricing" leaves it to the heading above to say what is meant, but not to one such as "Done right, on time".
+  const heading = headings.find(canName) ?? '';
+  return heading === headings[0] || isOfFact(heading, saved) ? heading : '';
+}
+
+function isKnownToFacts(text: string, saved: readonly SavedPrice[]): boolean {
+  const said = wordsIn(text);
+  return saved.some(({ words }) => !words.isDisjointFrom(said));
+}
+
+/** Whether a fact has all words that tell what a text speaks of. */
+function isOfFact(text: string, saved: readonly SavedPrice[]): boolean {
+  const telling = tellingIn(text);
+  return saved.some(({ words }) => telling.isSubsetOf(words));
 }
 
 /** The amounts that a text states. { price: 400, label: "$400" } states one, and "1 hour: $80, 2 hours: $80" two. */

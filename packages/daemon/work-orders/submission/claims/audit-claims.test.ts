@@ -1261,6 +1261,12 @@ test.each([
   }
 });
 
+test('an entry keeps its name where a second one stands below it', () => {
+  const added = "{ name: 'Tap repair', heading: 'Most popular', price: '$89' },";
+  const facts = { tap_repair: '$89', blocked_drain: '$180' };
+  expect(auditClaims([{ added, removed: '' }], { ...grounds, facts }).passed).toBe(true);
+});
+
 test.each(['# Done right, on time', '# Plumber in Newcastle'])(
   'on a home page with “%s”, “Pricing” is that of any work, and not of the section before',
   (heading) => {

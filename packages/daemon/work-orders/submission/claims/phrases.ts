@@ -189,7 +189,7 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
       distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
       if (step === 1 && distance >= reach) break;
       const line = lines[at]!;
-      // Below "Pricing", the heading of the section before names nothing.
+      // Below "Pricing", the heading of the section before names nothing. An entry's name does, also above "Most popular".
       const isPast = step === -1 && line.level > 0 && line.level < ENTRY_NAME && !headings.includes(line);
       if (!isPast) around.push({ ...line, at, distance });
     }

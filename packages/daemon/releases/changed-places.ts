@@ -28,6 +28,7 @@ export function changedPlaces(
   const site = counted(all, ({ date }) => searches.get(date)?.site ?? 0);
   // Chance decides how much of a change comes by searches that Google names: all of it is reckoned, times their usual share.
   const named = averageOf([...pages.before, ...pages.after]) / averageOf([...all.before, ...all.after]);
+  if (named === 0) return null;
   const won = named * gainOf(all);
   const lostElsewhere = gainOf(pages) - gainOf(site);
   return lostElsewhere / won >= (won > 0 ? MOVED.won : MOVED.lost) ? site : null;

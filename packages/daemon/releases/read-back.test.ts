@@ -180,6 +180,14 @@ test('a page whose figures begin a week before its release is judged by that wee
   expect(readBack(input(young)).verdict).toBe('worked');
 });
 
+test('a search that led only to other pages lately takes no verdict back', () => {
+  const searches = () => [{ date: addDays(RELEASE, -1), own: 0, site: 1 }];
+  const { verdict } = readBack(
+    input(steady(20, 40), { final: 28, untouched: { ...NOTHING_ELSE, searches } }),
+  );
+  expect(verdict).toBe('worked');
+});
+
 test('a final verdict is held against no searches of later days', () => {
   const asked: string[][] = [];
   const searches = (...period: string[]) => {

@@ -1,6 +1,7 @@
 import { get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
+import { IS_OPEN_OF_CRAWL } from '#engine/storage/workspace/crawl-findings.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { plural } from '#shared/plain-number.ts';
 import { readMissing } from '../missing/missing.ts';
@@ -39,7 +40,7 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
   const { findings } = get<{ findings: number }>(
     stores.workspace.db,
     `SELECT count(*) AS findings FROM crawl_findings
-     WHERE site_uid = :siteUid AND finding_kind IN ('crawl', 'link_starvation') AND resolved_at IS NULL`,
+     WHERE site_uid = :siteUid AND ${IS_OPEN_OF_CRAWL}`,
     { siteUid: site.site_uid },
   )!;
   const detail = `The last crawl ${outcome}${findings > 0 ? `, with ${plural(findings, 'finding')}` : ''}.`;

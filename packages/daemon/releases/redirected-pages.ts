@@ -10,8 +10,14 @@ import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { Touched } from './site-days.ts';
 
-/** Each page to which others of a site lead, by the latest daily look at them: its address, then theirs. */
-export function redirectedPages({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): string[][] {
+/** A page with those that lead to it. */
+interface RedirectedPages {
+  to: string;
+  from: readonly string[];
+}
+
+/** The pages of a site to which others lead, by the latest daily look at these. */
+export function redirectedPages({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): RedirectedPages[] {
   const found = all<{ from: string; to: string }>(
     db,
     `SELECT url AS "from", final_url AS "to" FROM site_fetches
@@ -20,8 +26,8 @@ export function redirectedPages({ db }: WorkspaceStore, { site_uid: siteUid }: S
      )`,
     { siteUid },
   ).filter(({ from, to }) => pageKey(from) !== pageKey(to));
-  const byPage = Map.groupBy(found, ({ to }) => pageKey(to)).values();
-  return [...byPage.map((leading) => [leading[0]!.to, ...leading.map(({ from }) => from)])];
+  const byPage = [...Map.groupBy(found, ({ to }) => pageKey(to)).values()];
+  return byPage.map((leading) => ({ to: leading[0]!.to, from: leading.map(({ from }) => from) }));
 }
 
 /**
@@ -31,7 +37,7 @@ export function redirectedPages({ db }: WorkspaceStore, { site_uid: siteUid }: S
  */
 export function otherAddressesOf(
   site: SiteRow,
-  redirected: readonly string[][],
+  redirected: readonly RedirectedPages[],
   { pages, releaseDate }: Touched,
   daysOf: (page: string, startDate: string, endDate: string) => readonly PropertyDay[],
 ): string[] {
@@ -48,7 +54,7 @@ export function otherAddressesOf(
   const clicksOf = (days: readonly PropertyDay[]) => sumOf(days, ({ clicks }) => clicks);
   const wasKept = (page: string) => clicksOf(around(page, 15, 28)) > clicksOf(around(page, -14, -1)) / 2;
   return redirected
-    .filter((addresses) => addresses.some(isNamed) && !wasShown(addresses[0]!))
-    .flat()
+    .filter(({ to, from }) => [to, ...from].some(isNamed) && !wasShown(to))
+    .flatMap(({ to, from }) => [to, ...from])
     .filter((address) => !(wasShown(address) && wasKept(address)));
 }

@@ -6,6 +6,9 @@ import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
+/** What a crawl found, also that nothing links to a page, and nobody has mended yet. */
+export const IS_OPEN_OF_CRAWL = "finding_kind IN ('crawl', 'link_starvation') AND resolved_at IS NULL";
+
 export type FindingSeverity = 'high' | 'medium' | 'low' | 'info';
 
 export interface CrawlFindingRow {

@@ -1,4 +1,5 @@
 import { all } from '../query.ts';
+import { IS_OPEN_OF_CRAWL } from './crawl-findings.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** What the portfolio shows of a site besides its traffic. */
@@ -16,8 +17,7 @@ export function listPortfolioFigures(workspace: WorkspaceStore): PortfolioFigure
   return all(
     workspace.db,
     `SELECT site_uid, last_run_at,
-       (SELECT count(*) FROM crawl_findings
-         WHERE site_uid = site.site_uid AND finding_kind IN ('crawl', 'link_starvation') AND resolved_at IS NULL)
+       (SELECT count(*) FROM crawl_findings WHERE site_uid = site.site_uid AND ${IS_OPEN_OF_CRAWL})
          AS open_crawl_findings,
        (SELECT http_status FROM site_checks WHERE site_uid = site.site_uid ORDER BY checked_at DESC LIMIT 1)
          AS http_status,

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
-import { movedTo } from './moved-to.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { areVisitsApart, movedTo } from './moved-to.ts';
 
 const ELSEWHERE = 'https://elsewhere.example';
 const YEAR = 380;
@@ -73,6 +75,25 @@ test.each([
     expect(whereTo(stores, siteUid)).toBe(found);
   },
 );
+
+test.each<[what: string, clicks: Clicks, before: string, areApart: boolean]>([
+  ['has only ever had strays', (date) => (date.endsWith('5') ? 1 : 0), 'https://www.north.example/', true],
+  ['lost its visits after the month that is told', until('2026-11-10'), 'https://www.north.example/', false],
+  ['was at the address of its property days ago', () => 10, 'https://north.example/', false],
+])('a property for another spelling of the address that %s', async (_what, day, before, areApart) => {
+  const stores = await openWorkspace();
+  const property = 'https://north.example/';
+  const siteUid = siteIn(stores.workspace, { url: property, gsc_property: property });
+  activateSource(stores.gsc, siteUid, property);
+  const clicks = (date: string) => ({ clicks: day(date)! });
+  addSearchDays(stores, siteUid, property, { last: '2026-12-04', count: YEAR, day: clicks });
+  for (const finalUrl of [before, 'https://www.north.example/']) {
+    addSiteCheck(stores.workspace, {
+      ...{ siteUid, checkedAt: isoUtcNow(), finalUrl, vantage: 'here', outcome: 'ok' },
+    });
+  }
+  expect(areVisitsApart(stores, getSite(stores.workspace, siteUid)!, '2026-10-31')).toBe(areApart);
+});
 
 function whereTo(
   stores: Awaited<ReturnType<typeof openWorkspace>>,

@@ -2,14 +2,15 @@ import { getPagesDays, getShownDays } from '#engine/storage/warehouse/property-d
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
+import { bareHost } from '#shared/google-properties.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { sumOf } from '#shared/sum.ts';
 import { LEFT_AT_CHRISTMAS } from '../alerts/detectors/find-drops.ts';
 import { propertyOrigins } from '../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
-import { uncountedAddress } from '../sites/uncounted-address.ts';
+import { uncountedAddress, wasCountedLately } from '../sites/uncounted-address.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
-import { yearBefore } from './usual-change.ts';
+import { isByChance, yearBefore } from './usual-change.ts';
 
 type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
 
@@ -24,6 +25,23 @@ export function movedTo(stores: Stores, site: SiteRow, by?: string): string | nu
   return address !== null && areVisitsMissing(stores, site, property, by ?? property.dataThrough)
     ? address
     : null;
+}
+
+/**
+ * Whether the visits up to some day lack those at a site's present address. A property that differs from it only by "www." or
+ * https has a few strays all year, so that no week is low. It had all of them only until the site changed to that address.
+ */
+export function areVisitsApart(stores: Stores, site: SiteRow, by: string): boolean {
+  if (movedTo(stores, site, by) !== null) return true;
+  const property = searchPropertyOf(stores.gsc, site);
+  const address = uncountedAddress(stores.workspace, site);
+  const isSpelling = address !== null && bareHost(address) === bareHost(site.gsc_property!);
+  if (!property?.dataThrough || !isSpelling || wasCountedLately(stores.workspace, site)) return false;
+  const clicksIn = ({ startDate, endDate }: Period) =>
+    sumOf(getShownDays(stores.gsc, property, startDate, endDate), ({ clicks }) => clicks);
+  const previous = clicksIn(periodEnding(by, 28)) / 4;
+  const current = clicksIn(periodEnding(property.dataThrough, 7));
+  return current > LEFT_AT_CHRISTMAS * previous || isByChance({ previous, current }, 4);
 }
 
 /**

@@ -1,3 +1,4 @@
+import { all } from '#engine/storage/query.ts';
 import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -12,10 +13,24 @@ export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): stri
   const look = getLatestSiteCheck(workspace, site.site_uid);
   // Before the settings were changed, another address may have been asked.
   if (!look?.final_url || look.checked_at < site.updated_at) return null;
-  const [, property] = /^(https?:\/\/[^/]+|.*)/i.exec(site.gsc_property!.trim())!;
   const { origin } = new URL(look.final_url);
-  const isCounted = countedAt(site.url, origin).some((address) => gscPropertyCounts(property!, address));
-  return isCounted ? null : origin;
+  return isCountedAt(site, origin) ? null : origin;
+}
+
+/** Whether a site answered where its property counts it in the last days too. Google takes longer to follow a redirect. */
+export function wasCountedLately({ db }: WorkspaceStore, site: SiteRow): boolean {
+  const looks = all<{ address: string }>(
+    db,
+    `SELECT DISTINCT final_url AS address FROM site_checks
+     WHERE site_uid = :siteUid AND outcome = 'ok' AND final_url IS NOT NULL`,
+    { siteUid: site.site_uid },
+  );
+  return looks.some(({ address }) => isCountedAt(site, new URL(address).origin));
+}
+
+function isCountedAt({ gsc_property, url }: SiteRow, origin: string): boolean {
+  const [, property] = /^(https?:\/\/[^/]+|.*)/i.exec(gsc_property!.trim())!;
+  return countedAt(url, origin).some((address) => gscPropertyCounts(property!, address));
 }
 
 export function uncountedInWords(workspace: WorkspaceStore, site: SiteRow): string | null {

@@ -5,7 +5,7 @@ import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { sumOf } from '#shared/sum.ts';
-import { movedTo } from '../../insight/moved-to.ts';
+import { areVisitsApart } from '../../insight/moved-to.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
 import { earlierSources, hasFigures } from '../../sites/earlier-property.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
@@ -32,7 +32,7 @@ export function reportedSearches(
       'Google counts this site together with others: these are the visits to all of them.',
     unknown && whyUnknown(gsc, site, unknown),
     current.clicks !== null &&
-      movedTo(stores, site, period.end!) &&
+      areVisitsApart(stores, site, period.end!) &&
       "Google counts the visits at the site's present address apart, so they are left out.",
     isPartial && 'Some days are missing, so these totals are not directly comparable.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),

@@ -28,12 +28,15 @@ export function isPage(answer: HttpAnswer): boolean {
 const PAGE_START =
   /^<(?:!doctype\s+html|html|head|title|meta|link|style|script|noscript|body|div|center|h1|p|br|b)(?=[\s/>])/i;
 
-/** Whether something came that isn't a web page, whatever it is called. Comments and declarations may stand before either. */
+/** Empty ones allow crawlers everything, and nobody to sell adverts. Any other file is there for what it says. */
+const MAY_BE_EMPTY = /\/(?:robots|ads|app-ads)\.txt$/i;
+
+/** Whether a file came and no web page, whatever it is called. Comments and declarations may stand before either. */
 export function isFile(answer: HttpAnswer): boolean {
   const text = beginningOf(answer)
     .replaceAll(/<!--.*?-->|<\?.*?\?>/gs, '')
     .trimStart();
-  return text !== '' && !PAGE_START.test(text);
+  return text === '' ? MAY_BE_EMPTY.test(new URL(answer.url).pathname) : !PAGE_START.test(text);
 }
 
 /** A title that says nothing else, since a business may sell suspended ceilings, or how a lapsed domain leads to adverts. */

@@ -8,7 +8,7 @@ import { pageKey } from '#shared/page-address.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { sumOf } from '#shared/sum.ts';
-import type { Touched } from './site-days.ts';
+import type { Touched } from './release-addresses.ts';
 
 /** A page with those that lead to it. */
 interface RedirectedPages {

@@ -19,13 +19,7 @@ import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay } from './change-of-clicks.ts';
 import type { SearchesOnDay } from './changed-places.ts';
 import { otherAddressesOf, redirectedPages } from './redirected-pages.ts';
-import { releaseAddresses } from './release-addresses.ts';
-
-/** Of which pages a release was, and when. None named for one of the whole site. */
-export interface Touched {
-  pages: readonly string[];
-  releaseDate: string;
-}
+import { releaseAddresses, type Touched } from './release-addresses.ts';
 
 /** A site's final days since Google first showed it, for judging its releases. A month needed several times is read once. */
 export interface SiteDays {

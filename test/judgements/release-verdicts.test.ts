@@ -7,7 +7,7 @@ import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { openWorkspace } from '../support/open-workspace.ts';
-import { addressOf, collectedSite } from './collected-site.ts';
+import { addressOf, type Collected, collectedSite } from './collected-site.ts';
 import { type MadeUpSite, type SharedSearch, weekly } from './made-up-site.ts';
 import { releaseJudge } from './release-on-day.ts';
 
@@ -105,7 +105,7 @@ const moving = (paths: readonly [string, string], movedOn = DATE): SharedSearch[
 const begun = { from: '2025-01-01', to: DATE, pages: [NEW], times: 0, shown: 0 };
 const found = { pages: { '/': 0.5, '/about/': 0.2, [NEW]: 0.3 } };
 
-test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }?]>([
+test.each<[string, Partial<MadeUpSite>, string, string, Partial<Collected>?]>([
   ['takes the searches of the home page', { shared: moving(['/', NEW]) }, NEW, 'inconclusive'],
   ['takes them ten days later', { shared: moving(['/', NEW], '2026-03-13') }, NEW, 'inconclusive'],
   [
@@ -129,6 +129,16 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
     '/drains/',
     'regressed',
   ],
+  [
+    'loses most clicks beside another site while the home page keeps its own by the same searches',
+    {
+      borrowed: [{ path: '/', from: '/drains/', part: 0.8 }],
+      changes: [{ from: DATE, pages: ['/drains/'], times: 0.3 }],
+    },
+    '/drains/',
+    'regressed',
+    { neighbours: [NEIGHBOUR] },
+  ],
   ['loses some to a new page', { shared: moving([OLD, NEW]) }, OLD, 'inconclusive'],
   ['brings searches of its own', { ...found, changes: [begun] }, NEW, 'worked'],
   [
@@ -138,9 +148,9 @@ test.each<[string, Partial<MadeUpSite>, string, string, { shareAtHome?: number }
     'inconclusive',
     { shareAtHome: 0.9 },
   ],
-])('a page that %s is judged by what came of it for the site', async (_what, more, page, verdict, home) => {
+])('a page that %s is judged by what came of it for the site', async (_what, more, page, verdict, rest) => {
   const stores = await openWorkspace();
-  const period = { first: '2025-01-01', last: '2026-04-10', ...home };
+  const period = { first: '2025-01-01', last: '2026-04-10', ...rest };
   const siteUid = collectedSite(stores, { ...PLUMBER, ...more }, period);
   expect(releaseJudge(stores, siteUid)({ date: DATE, pages: [page] }, 28)).toBe(verdict);
 });
@@ -182,6 +192,13 @@ test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
     NEW,
     [NEW],
     [71, 215, 'worked'],
+  ],
+  [
+    'was new is judged without the one that led there months later',
+    { pages: { '/': 0.5, [NEW]: 0.2, [OLD]: 0.3 }, changes: [begun, gone] },
+    NEW,
+    [NEW],
+    [0, 105, 'worked'],
   ],
   [
     'stayed as it was loses nothing with one that now leads there',

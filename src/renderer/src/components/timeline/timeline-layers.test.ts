@@ -269,12 +269,21 @@ test.each<[string, (day: number) => [clicks: number, visits: number]]>([
   expect(distance(visits, 'ga4Sessions')).toBeLessThan(distance(visits, 'clicks'));
 });
 
-test('a name stands below its line where notes stand above it', () => {
-  const { points } = buildTimelineModel(rows('2026-12-01', '2026-12-28', () => ({ gscClicks: 80 })));
+test('a name keeps clear of notes, of the other name and of the other line', () => {
+  const { points } = buildTimelineModel(
+    rows('2026-12-01', '2026-12-28', (date) => ({
+      gscClicks: 80,
+      ga4OrganicSessions: Number(date.slice(-2)) % 2 ? 70 : 100,
+    })),
+  );
   const scales = chartScales(694, { start: '2026-12-01', end: '2026-12-28' }, 100);
   const place = (marks: Parameters<typeof namePlace>[6]) =>
     namePlace('Clicks', points, 'clicks', false, null, scales, marks)!.y;
   expect(place([])).toBeLessThan(scales.yForValue(80));
   const notes = points.map(({ end }) => ({ x: scales.xForDate(end), y: NOTES_Y }));
   expect(place(notes)).toBeGreaterThan(scales.yForValue(80));
+  const first = namePlace('Clicks', points, 'clicks', false, null, scales, []);
+  expect(namePlace('Clicks', points, 'clicks', false, first, scales, [])).not.toEqual(first);
+  expect(namePlace('Clicks', points, 'clicks', 'ga4Sessions', null, scales, [])).toBeNull();
+  expect(namePlace('GA4 organic sessions', points, 'ga4Sessions', 'clicks', null, scales, [])).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Known } from '#shared/timeline/known-values.ts';
 import { namePlaces } from './name-place.ts';
 import { plotScale } from './plot-scale.ts';
 
@@ -12,4 +13,10 @@ test('two lines have a name each, and one where they are the same', () => {
     selected: {},
     comparison: null,
   });
+  const dayOfName = (now: readonly Known[], marked: number[] = []) =>
+    namePlaces(now, flat(3), y, marked).selected?.day;
+  expect(dayOfName(flat(8), [5])).toBe(7);
+  expect(dayOfName([null, null, ...flat(8)])).toBe(2);
+  expect(dayOfName(flat(10))).toBeUndefined();
+  expect(dayOfName([...flat(5), ...flat(8)])).toBe(28);
 });

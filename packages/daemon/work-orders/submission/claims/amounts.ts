@@ -20,9 +20,11 @@ const FILLED_IN = /["'`(/=]\s?(?:\$\d[^\w\n$]{1,3})*\$1\b.*$/;
  */
 const PRICE_IN_DATA =
   /^[-:[]? ?["']?(?:low|high|min|max)?price["'\]]?\s?(?::|=>?)\s?["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?=,?(?:$| #| \/\/))/gim;
-/** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
+/** Keys of texts that state no price. */
+const NO_PRICE = /\b(?:address|postcode|abn|licen[cs]e|warranty|guarantee)\b/;
+/** Keys of numbers that are none: "years_in_business", "drains_cleared". */
 const COUNTED =
-  /\b(?:years?|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|address|postcode|phone|mobile|abn|licen[cs]e|warranty|guarantee)\b|[a-z]{3}ed$/;
+  /\b(?:years|year$|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|phone|mobile)\b|[a-z]{3}ed$/;
 /** "4/12 Church Street", and of "Shop 12, 45 Beach Road" all behind "Shop". */
 const ADDRESS = new RegExp(
   `(?:\\d+[,/] ?)?\\d+[A-Za-z]?(?: \\p{Lu}[\\p{L}'’-]+){1,3} (?:${STREET})(?!\\p{L})`,
@@ -30,9 +32,16 @@ const ADDRESS = new RegExp(
 );
 /** What stands behind "Port Adelaide", as in "Port Adelaide SA 5015". */
 const POSTCODE_OR_YEAR = new RegExp(`^,?(?: (?:${STATE}),?)? (?:19|[2-9]\\d)\\d\\d\\b`);
-/** "single 50 queen 70", "24pp with salads" or "from 45 per room", but not "up to 4 people" or "0491 570 157". */
-const BARE_PRICE =
-  /(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?=[ \t]*(?:$|\r?\n|[,;/]\s*(?:\d\d? )?[a-z]|\.\s|pp\b|dollars\b|(?:per|an?|each|ea)\b)|(?<=[a-z]\s\d+)\s[a-z ]+ \d+(?:$|[ ,]))/gi;
+/** What a number is of that is no price. */
+const UNIT =
+  '(?:min(?:ute)?s?|h(?:ou)?rs?|h|days?|weeks?|months?|mths?|ye?a?rs?|[ck]?m|mm|sqm|km|inch|kg|l|litres?|[ap]m|people|kids|persons?)\\b';
+/** "single 50 queen 70", "95 (120 on saturdays)" or "from 45 per room", but not "2 bedrooms" or "0491 570 157". */
+const BARE_PRICE = new RegExp(
+  String.raw`(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps|feeds) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?![\w%:/]|[.,-]\d| \d{3}|\s?-?${UNIT})(?:(?<=[a-z] \S+)|(?! [a-z]{3})|(?<=\d\d))`,
+  'gi',
+);
+/** In "45/hr min 2 hrs", nothing else tells that 45 is a price. */
+const ANY_NUMBER = /(?<![\w.,:-]|\d )(?!0\d)\d[\d,.]*\d(?![\d%]|[.,:-]\d| \d{3})/g;
 /** By the first letter, as in "2k" and "3 million". */
 const TIMES: Readonly<Record<string, number>> = { k: 1e3, t: 1e3, m: 1e6 };
 
@@ -64,8 +73,19 @@ export function amountsIn({ key, label, text }: FactText): Said[] {
 }
 
 /** What may be amounts too: owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}. */
-export function amountsGuessedIn({ key, text }: FactText): Said[] {
-  if (text.includes('$') || COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''))) return [];
+export function amountsGuessedIn(fact: FactText): Said[] {
+  return findSaid(withPricesOnly(fact), BARE_PRICE, amountOf);
+}
+
+/** All numbers of a text without "$", since any may be an amount: "45/hr min 2 hrs". */
+export function numbersIn(fact: FactText): string[] {
+  return findSaid(withPricesOnly(fact), ANY_NUMBER, amountOf).map(({ value }) => value);
+}
+
+/** A text whose numbers may be prices, or none. */
+function withPricesOnly({ key, text }: FactText): string {
+  const isCount = /^\D?\d+\D?$/.test(text) && COUNTED.test(key.replaceAll(/\b(?:an?|per|\d+) [a-z]+/g, ''));
+  if (text.includes('$') || NO_PRICE.test(key) || isCount) return '';
   // Removals may cost "Sydney 2400, Melbourne 3450".
   const isOfPrices = /\b(?:price|fee|cost|rate)s?\b/.test(key);
   const isOfPlaces = placesAmong(text).some((place) =>
@@ -75,7 +95,7 @@ export function amountsGuessedIn({ key, text }: FactText): Said[] {
       .some((behind) => POSTCODE_OR_YEAR.test(behind)),
   );
   const withoutAddress = text.replaceAll(ADDRESS, (address) => ' '.repeat(address.length));
-  return isOfPlaces && !isOfPrices ? [] : findSaid(withoutAddress, BARE_PRICE, amountOf);
+  return isOfPlaces && !isOfPrices ? '' : withoutAddress;
 }
 
 /** "No" is the amount, and "call-out fee" what it is for. */

@@ -79,7 +79,7 @@ const OF_A_FIELD = /\b(?:href|number|phone|tel|telephone|value)\b/gi;
 
 function claimsIn(kind: NumberKind, page: Page): Claim[] {
   return phrasesOf(page, kind.find(page.text), namingOf(kind)).map((phrase, at, all) => {
-    const { before, behind, labels, extracted } = phrase;
+    const { before, behind, question, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
     // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
     const isCalled =
@@ -87,7 +87,7 @@ function claimsIn(kind: NumberKind, page: Page): Claim[] {
     const label =
       kind.category !== 'abn' &&
       tellingWords(own, kind.common).size === 0 &&
-      labels.find((each) => !isCalled || speaksOfPlace(each));
+      (question ? [question] : labels).find((each) => !isCalled || speaksOfPlace(each));
     const text = label ? `${label}: ${own}` : own;
     return {
       ...phrase,
@@ -99,8 +99,7 @@ function claimsIn(kind: NumberKind, page: Page): Claim[] {
 }
 
 function namingOf(kind: NumberKind): Naming {
-  const speaks = (text: string) => tellingWords(text, kind.common).size > 0;
-  return { speaks, canName: speaks, refersBack: false };
+  return { canName: (text) => tellingWords(text, kind.common).size > 0, refersBack: false };
 }
 
 /** Both say something, and nothing of it is the same. */

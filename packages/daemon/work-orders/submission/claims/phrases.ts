@@ -9,17 +9,17 @@ export interface Phrase extends Said {
   behind: string;
   /** Another one comes before it in the same sentence. */
   isFurther: boolean;
-  /** Its own words tell what it is. */
-  isNamed: boolean;
-  /** Where they don't, the lines that may name it, the likeliest first. */
-  labels: readonly string[];
   /** The sentence that it answers or refers back to. */
   question: string;
-  /** Further lines of its entry. */
+  /** The lines that may name it, the likeliest first. */
+  labels: readonly string[];
+  /** All lines of its entry that can name something. */
   around: readonly string[];
   /** The headings that it stands below, the nearest first. */
   headings: readonly string[];
 }
+
+type Names = Pick<Phrase, 'question' | 'labels' | 'around'>;
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
 const ENDS =
@@ -29,9 +29,8 @@ const LONGEST = 240;
 /** What sets apart the words between two things in one sentence, the widest first. */
 const SIGNS = [/[,;(]| - /g, /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi];
 
-/** Whether words tell what something is, and what can do so where nothing else does: "30 minutes", "Standard". */
+/** How things of one kind are named. */
 export interface Naming {
-  speaks(text: string): boolean;
   canName(text: string): boolean;
   /** "It's $89" speaks of what the sentence before does. */
   refersBack: boolean;
@@ -48,29 +47,33 @@ interface Place {
 
 /** What belongs to each of several things in a text, in its order. */
 export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Phrase[] {
-  const { speaks, canName, refersBack } = naming;
+  const { canName, refersBack } = naming;
   const { text, lines } = page;
   const parts = partsOf(text, said, naming);
   const places = placesOf(said, lines);
   const phrases: Phrase[] = [];
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
-    const [before, behind] = [text.slice(from, each.start), text.slice(each.end, to)];
-    const part = `${before}$${behind}`;
-    const isNamed = speaks(part) || (isFurther && canName(part));
     const last = phrases.at(-1);
-    const question = isFurther ? last!.question : sentenceBefore(text, from, refersBack && !isNamed);
-    const headings = places[at]!.headings.map(({ text }) => text);
-    let labels: readonly string[] = [];
-    let around: readonly string[] = [];
-    if (!isNamed) {
-      if (isFurther) labels = speaks(last!.before) ? [last!.before] : last!.labels;
-      else if (question) labels = canName(question.endsWith('?') ? before : part) ? [] : [question];
-      else ({ labels, around } = namesIn(lines, places[at]!, canName, canName(before)));
-    }
-    phrases.push({ ...each, before, behind, isFurther, isNamed, labels, question, around, headings });
+    phrases.push({
+      ...each,
+      before: text.slice(from, each.start),
+      behind: text.slice(each.end, to),
+      isFurther,
+      headings: places[at]!.headings.map(({ text }) => text),
+      ...(isFurther
+        ? namesBeside(last!, canName)
+        : { question: sentenceBefore(text, from, refersBack), ...namesIn(lines, places[at]!, canName) }),
+    });
   }
   return phrases;
+}
+
+/** What the thing before it in the same sentence is called names the next one too. */
+function namesBeside(last: Phrase, canName: Naming['canName']): Names {
+  const { question, labels, around, before, behind } = last;
+  if (!canName(`${before}$${behind}`)) return { question, labels, around };
+  return { question: '', labels: [before].filter(canName), around };
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
@@ -100,11 +103,11 @@ function widestGap(lines: readonly PageLine[], one: number, other: number): numb
   return widest;
 }
 
-/** The question that a sentence answers or, where that only refers to it, whatever the line says before. */
-function sentenceBefore(text: string, from: number, isReferred: boolean): string {
+/** The question that a sentence answers or, where it may refer back, whatever the line says before. */
+function sentenceBefore(text: string, from: number, refersBack: boolean): string {
   const before = text.slice(Math.max(from - LONGEST, 0), from);
   const [, sentences = '', end] = /^(.*?)([?.!;])["'*]*\s*$/s.exec(before) ?? [];
-  const isRight = end === '?' || (isReferred && end !== undefined && !before.endsWith('\n'));
+  const isRight = end === '?' || (refersBack && end !== undefined && !before.endsWith('\n'));
   return isRight ? `${sentences.split(ENDS).at(-1)!.trim()}${end}` : '';
 }
 
@@ -149,16 +152,12 @@ function cutOf(between: string, areNamesFirst: boolean): number {
 /** By so many more signs a heading can be set apart than other words and still be the name. Two boxes open and close with four. */
 const FAR = 4;
 
-/**
- * What may name something that stands in a line of its own, the likeliest first: the heading, and lines that are nearer. To what
- * has a name already, only a heading adds.
- */
+/** What may name something by where it stands: the heading of its entry, and lines that are nearer. */
 function namesIn(
   lines: readonly PageLine[],
   place: Place,
   canName: Naming['canName'],
-  hasName: boolean,
-): Pick<Phrase, 'labels' | 'around'> {
+): Omit<Names, 'question'> {
   const [row, column] = lines[place.line]!.heads;
   // In a table, both name it together. In a row of prices, the first names nothing.
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
@@ -167,7 +166,7 @@ function namesIn(
   const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
-    .filter(({ distance }) => !hasName && distance < limit)
+    .filter(({ distance }) => distance < limit)
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
   const labels = isFar ? [...nearer, heading] : [heading, ...nearer];

@@ -30,3 +30,8 @@ function numberOf(written: string): number {
   const at = NUMBERS.indexOf(written);
   return at === -1 ? Number(written.replaceAll(',', '')) : at;
 }
+
+/** Both name how much they are for, in the same unit, and differ. */
+export function areOfOtherSize(sizes: Sizes, others: Sizes): boolean {
+  return sizes.entries().some(([unit, counts]) => unit !== '' && others.get(unit)?.isDisjointFrom(counts));
+}

@@ -32,7 +32,7 @@ const SAME_WORDS = new Map(
     .map((words) => words.trim().split(' '))
     .flatMap(([one, ...others]) => others.map((other) => [other, one!] as const)),
 );
-const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
+const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|er(?:s|y|ie)?|ors?|ed|es|s|e)$/;
 
 /** Each stands at its own place. */
 export const NUMBERS = ' one two three four five six seven eight nine ten eleven twelve'.split(' ');

@@ -76,24 +76,27 @@ test.each([
   },
 );
 
-test.each<[what: string, clicks: Clicks, before: string, areApart: boolean]>([
-  ['has only ever had strays', (date) => (date.endsWith('5') ? 1 : 0), 'https://www.north.example/', true],
-  ['lost its visits after the month that is told', until('2026-11-10'), 'https://www.north.example/', false],
-  ['was at the address of its property days ago', () => 10, 'https://north.example/', false],
-])('a property for another spelling of the address that %s', async (_what, day, before, areApart) => {
-  const stores = await openWorkspace();
-  const property = 'https://north.example/';
-  const siteUid = siteIn(stores.workspace, { url: property, gsc_property: property });
-  activateSource(stores.gsc, siteUid, property);
-  const clicks = (date: string) => ({ clicks: day(date)! });
-  addSearchDays(stores, siteUid, property, { last: '2026-12-04', count: YEAR, day: clicks });
-  for (const finalUrl of [before, 'https://www.north.example/']) {
-    addSiteCheck(stores.workspace, {
-      ...{ siteUid, checkedAt: isoUtcNow(), finalUrl, vantage: 'here', outcome: 'ok' },
-    });
-  }
-  expect(areVisitsApart(stores, getSite(stores.workspace, siteUid)!, '2026-10-31')).toBe(areApart);
-});
+const WWW = 'https://www.north.example/';
+test.each<[what: string, answeredAt: (string | null)[], areApart: boolean]>([
+  ['it has had for long', [WWW, WWW], true],
+  ['it has had for long, though it gives no answer just now', [WWW, null], true],
+  ['it took days ago', ['https://north.example/', WWW], false],
+])(
+  'a site has a few strays in its property, and another spelling of its address that %s',
+  async (_what, answeredAt, areApart) => {
+    const stores = await openWorkspace();
+    const property = 'https://north.example/';
+    const siteUid = siteIn(stores.workspace, { url: property, gsc_property: property });
+    activateSource(stores.gsc, siteUid, property);
+    const day = (date: string) => ({ clicks: date.endsWith('5') ? 1 : 0 });
+    addSearchDays(stores, siteUid, property, { last: '2026-12-04', count: YEAR, day });
+    for (const finalUrl of answeredAt) {
+      const outcome = finalUrl ? 'ok' : 'timeout';
+      addSiteCheck(stores.workspace, { siteUid, checkedAt: isoUtcNow(), finalUrl, vantage: 'here', outcome });
+    }
+    expect(areVisitsApart(stores, getSite(stores.workspace, siteUid)!, '2026-10-31')).toBe(areApart);
+  },
+);
 
 function whereTo(
   stores: Awaited<ReturnType<typeof openWorkspace>>,

@@ -10,7 +10,7 @@ import { propertyOrigins } from '../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import { uncountedAddress, wasCountedLately } from '../sites/uncounted-address.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
-import { isByChance, yearBefore } from './usual-change.ts';
+import { yearBefore } from './usual-change.ts';
 
 type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
 
@@ -29,19 +29,12 @@ export function movedTo(stores: Stores, site: SiteRow, by?: string): string | nu
 
 /**
  * Whether the visits up to some day lack those at a site's present address. A property that differs from it only by "www." or
- * https has a few strays all year, so that no week is low. It had all of them only until the site changed to that address.
+ * https has a few strays all year, so that no week tells. It had all of them only until the site changed to that address.
  */
 export function areVisitsApart(stores: Stores, site: SiteRow, by: string): boolean {
-  if (movedTo(stores, site, by) !== null) return true;
-  const property = searchPropertyOf(stores.gsc, site);
   const address = uncountedAddress(stores.workspace, site);
   const isSpelling = address !== null && bareHost(address) === bareHost(site.gsc_property!);
-  if (!property?.dataThrough || !isSpelling || wasCountedLately(stores.workspace, site)) return false;
-  const clicksIn = ({ startDate, endDate }: Period) =>
-    sumOf(getShownDays(stores.gsc, property, startDate, endDate), ({ clicks }) => clicks);
-  const previous = clicksIn(periodEnding(by, 28)) / 4;
-  const current = clicksIn(periodEnding(property.dataThrough, 7));
-  return current > LEFT_AT_CHRISTMAS * previous || isByChance({ previous, current }, 4);
+  return isSpelling ? !wasCountedLately(stores.workspace, site) : movedTo(stores, site, by) !== null;
 }
 
 /**

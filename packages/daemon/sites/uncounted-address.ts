@@ -1,5 +1,4 @@
-import { all } from '#engine/storage/query.ts';
-import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { all, get } from '#engine/storage/query.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { gscPropertyCounts } from '#shared/google-properties.ts';
@@ -9,11 +8,17 @@ import { withOrWithoutWww } from './site-address.ts';
  * Where a site answers, if its property doesn't count it there: a move, if only to https or to "www.", takes its clicks
  * away. A property for a folder of the site may be meant.
  */
-export function uncountedAddress(workspace: WorkspaceStore, site: SiteRow): string | null {
-  const look = getLatestSiteCheck(workspace, site.site_uid);
-  // Before the settings were changed, another address may have been asked.
-  if (!look?.final_url || look.checked_at < site.updated_at) return null;
-  const { origin } = new URL(look.final_url);
+export function uncountedAddress({ db }: WorkspaceStore, site: SiteRow): string | null {
+  // Before the settings were changed, another address may have been asked. No answer says nothing of where the site is.
+  const look = get<{ address: string }>(
+    db,
+    `SELECT final_url AS address FROM site_checks
+     WHERE site_uid = :siteUid AND checked_at >= :since AND final_url IS NOT NULL
+     ORDER BY checked_at DESC, id DESC LIMIT 1`,
+    { siteUid: site.site_uid, since: site.updated_at },
+  );
+  if (!look) return null;
+  const { origin } = new URL(look.address);
   return isCountedAt(site, origin) ? null : origin;
 }
 

@@ -229,14 +229,17 @@ test.each<[string, Partial<MadeUpSite>, string, string[], unknown[]]>([
   const stores = await openWorkspace();
   const site = { ...PLUMBER, ...more };
   const siteUid = collectedSite(stores, site, { first: '2025-01-01', last: '2026-06-30' });
-  addSiteFetch(stores.workspace, {
-    siteUid,
-    target: 'url',
-    url: addressOf(site) + OLD,
-    finalUrl: new URL(finalPath, addressOf(site)).href,
-    httpStatus: 200,
-    fetchedAt: '2026-06-30T00:00:00Z',
-  });
+  // At the first look it was still there.
+  for (const path of [OLD, finalPath]) {
+    addSiteFetch(stores.workspace, {
+      siteUid,
+      target: 'url',
+      url: addressOf(site) + OLD,
+      finalUrl: new URL(path, addressOf(site)).href,
+      httpStatus: 200,
+      fetchedAt: '2026-06-30T00:00:00Z',
+    });
+  }
   const judged = judgedSite(stores, getSite(stores.workspace, siteUid)!);
   for (const page of logged) {
     const release = createRelease(stores.workspace, {

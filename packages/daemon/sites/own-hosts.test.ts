@@ -37,6 +37,7 @@ const PROPERTIES: Partial<Record<string, string[]>> = {
 const FETCHED: [target: SiteFetchTarget, url: string, finalUrl?: string][] = [
   ['robots', 'https://www.old.example/robots.txt'],
   ['robots', 'https://moved.example/robots.txt'],
+  ['robots', 'https://builder.example/robots.txt'],
   ['url', 'https://rival.example/', 'https://www.rival.example/'],
   ['url', 'https://rival.example/friends', 'https://moved.example/'],
   ['url', 'http://led.example/', 'https://www.moved.example/'],

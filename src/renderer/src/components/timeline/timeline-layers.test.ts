@@ -278,10 +278,11 @@ test('a name keeps clear of notes, of the other name and of the other line', () 
   );
   const scales = chartScales(694, { start: '2026-12-01', end: '2026-12-28' }, 100);
   const place = (marks: Parameters<typeof namePlace>[6]) =>
-    namePlace('Clicks', points, 'clicks', false, null, scales, marks)!.y;
+    namePlace('Clicks', points, 'clicks', false, null, scales, marks)?.y;
   expect(place([])).toBeLessThan(scales.yForValue(80));
-  const notes = points.map(({ end }) => ({ x: scales.xForDate(end), y: NOTES_Y }));
-  expect(place(notes)).toBeGreaterThan(scales.yForValue(80));
+  const marksAt = (y: number | null) => points.map(({ end }) => ({ x: scales.xForDate(end), y }));
+  expect(place(marksAt(NOTES_Y))).toBeGreaterThan(scales.yForValue(80));
+  expect(place(marksAt(null))).toBeUndefined();
   const first = namePlace('Clicks', points, 'clicks', false, null, scales, []);
   expect(namePlace('Clicks', points, 'clicks', false, first, scales, [])).not.toEqual(first);
   expect(namePlace('Clicks', points, 'clicks', 'ga4Sessions', null, scales, [])).toBeNull();

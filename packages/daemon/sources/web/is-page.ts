@@ -31,7 +31,7 @@ const PAGE_START =
 /** Empty ones allow crawlers everything, and nobody to sell adverts. Any other file is there for what it says. */
 const MAY_BE_EMPTY = /\/(?:robots|ads|app-ads)\.txt$/i;
 
-/** Whether a file came and no web page, whatever it is called. Comments and declarations may stand before either. */
+/** Whether a file came and no web page, whatever type it is said to have. Comments and declarations may stand before either. */
 export function isFile(answer: HttpAnswer): boolean {
   const text = beginningOf(answer)
     .replaceAll(/<!--.*?-->|<\?.*?\?>/gs, '')

@@ -22,7 +22,7 @@ export function uncountedAddress({ db }: WorkspaceStore, site: SiteRow): string 
   return isCountedAt(site, origin) ? null : origin;
 }
 
-/** Whether a site answered where its property counts it in the last days too. Google takes longer to follow a redirect. */
+/** Whether a site answered where its property counts it, as far back as checks are kept: about a week. */
 export function wasCountedLately({ db }: WorkspaceStore, site: SiteRow): boolean {
   const looks = all<{ address: string }>(
     db,

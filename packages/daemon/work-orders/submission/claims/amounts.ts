@@ -41,7 +41,7 @@ const BARE_PRICE = new RegExp(
   'gi',
 );
 /** In "45/hr min 2 hrs", nothing else tells that 45 is a price. */
-const ANY_NUMBER = /(?<![\w.,:-]|\d )(?!0\d)\d[\d,.]*\d(?![\d%]|[.,:-]\d| \d{3})/g;
+const ANY_NUMBER = /(?<![\w.,:-]|\d{3} )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?![\d%]|[.,:-]\d| \d{3})/g;
 /** By the first letter, as in "2k" and "3 million". */
 const TIMES: Readonly<Record<string, number>> = { k: 1e3, t: 1e3, m: 1e6 };
 

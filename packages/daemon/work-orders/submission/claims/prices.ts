@@ -111,6 +111,9 @@ function weighed(text: string): ReadonlyMap<string, number> {
   return new Map(Array.from(termsIn(text), (term) => [term, general.has(term) ? 0.5 : 1]));
 }
 
+/** Of one amount: each price that has it may be held against all of them. */
+const MOST_NAMES = 200;
+
 /** What comes with a price is another thing: "From $180, with free delivery". */
 const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 
@@ -136,7 +139,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       for (const heading of headings.filter(isKnown)) names.push([heading]);
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const called = termsInAll([label, own]);
-      namesOfAmount.set([...called].sort().join(' '), called);
+      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...called].sort().join(' '), called);
       return { ...phrase, ...priceOf(phrase, label), label, names: names.map(termsInAll), namesOfAmount };
     });
 }

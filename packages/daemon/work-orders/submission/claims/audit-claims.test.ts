@@ -1203,6 +1203,11 @@ test.each([
   ],
   [{ year_11: '80', year_12: '90' }, 'Year 12 maths: PRICE', ['$90', '$80']],
   [{ delivery: '20', caged_trailer: 'half day 55, weekend 145' }, 'We deliver for PRICE', ['$20', '$55']],
+  [
+    { sole_trader_return: '$385', company_return: '$990' },
+    'Sole traders pay $385 and companies PRICE.',
+    ['$990', '$385'],
+  ],
 ])('a price is that of the fact which the nearest words name: %o, %s', (facts, text, [right, wrong]) => {
   const isBacked = (price: string) =>
     auditClaims([{ added: text.replace('PRICE', () => price), removed: '' }], { ...grounds, facts }).passed;
@@ -1589,11 +1594,14 @@ test('no text takes long to be read', async () => {
   ];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
+  const named = (row: number) => String(row).replaceAll(/\d/g, (digit) => 'abcdefghij'[Number(digit)]!);
+  const ofOnePrice = Array.from({ length: 30_000 }, (_, row) => `${named(row)} tap: $99`).join('\n');
   for (const [added, removed] of [
     ...pieces.map((piece) => [piece.repeat(50_000), '']),
     [`areaServed: "${' '.repeat(200_000)}x"`, ''],
     [`Areas: x${'- '.repeat(100_000)}x`, ''],
     [prices('New tap'), prices('Tap')],
+    [ofOnePrice, ''],
   ] as [string, string][]) {
     expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
     const sortedAnew = added.split('\n').reverse().join('\n');

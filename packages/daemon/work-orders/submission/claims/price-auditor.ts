@@ -60,9 +60,12 @@ const TURNS_AWAY = /\b(?:also|another|as well|too)\b/i;
 /** What is said of a price, with how much it tells by where it stands. */
 function termsSaid({ before, names }: PagePrice): ReadonlyMap<string, number> {
   const said = new Map<string, number>();
-  const telling = (TURNS_AWAY.test(before) ? names.slice(0, 1) : names).filter(({ size }) => size > 0);
-  for (const [step, name] of telling.entries())
-    for (const term of name) if (!said.has(term)) said.set(term, FARTHER ** step);
+  let weight = 1;
+  for (const name of TURNS_AWAY.test(before) ? names.slice(0, 1) : names) {
+    for (const term of name) if (!said.has(term)) said.set(term, weight);
+    // The nearest name is the first that says something.
+    if (said.size > 0) weight *= FARTHER;
+  }
   return said;
 }
 

@@ -124,7 +124,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   return phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, question, labels, around, headings } = phrase;
+      const { value, before, behind, isFurther, question, labels, around, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find(isKnown) ?? labels[0] ?? '';
       const isNamed = wordsIn(withoutWhere(own)).size > 0;
@@ -135,7 +135,9 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       const sentence = /\$ ?\d/.test(question) ? '' : question;
       // "After hours." below "Call-out" belongs to the name.
       const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-      const names = [[own], [sentence, entry, ...occasions], [behind, ...around]];
+      const names = [[own], [sentence, ...occasions], [behind, ...around]];
+      // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
+      names[isFurther ? 2 : 1]!.push(entry);
       for (const heading of headings.filter(isKnown)) names.push([heading]);
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const called = termsInAll([label, own]);

@@ -16,6 +16,7 @@ import {
   STREET,
   speaksOfPlace,
 } from './suburb-names.ts';
+import { readOnce } from './words.ts';
 
 /** Where the business works, as a record tells it in a list, an address or a sentence. */
 interface Area {
@@ -142,13 +143,14 @@ function leadOf(text: string, { start }: Said): string {
 
 const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
 
-function areaOf(record: string): Area {
+/** An audit reads each fact three times: as it is, as it was, and beside unconfirmed ones. */
+const areaOf = readOnce((record): Area => {
   const parts = areaParts(record.split(/(?<=\.)\s/).filter((sentence) => !DENIES.test(sentence)));
   const places = new Set(parts.flatMap(placesAmong));
   // Who works in Fremantle works in Perth.
   const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);
   return { parts: parts.map(wordsInFull), places: new Set([...places, ...cities].map(wordsInFull)) };
-}
+});
 
 function isIn({ parts, places }: Area, place: string): boolean {
   return places.has(place) || (!isPlace(place) && parts.some((part) => ` ${part} `.includes(` ${place} `)));

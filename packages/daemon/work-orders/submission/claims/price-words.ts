@@ -1,16 +1,13 @@
 import { sizesIn } from './sizes.ts';
-import { readOnce, stem, tellingWords, WHICH, wordSet } from './words.ts';
+import { readOnce, stem, tellingWords, wordSet } from './words.ts';
 
-/** What is done to many things, each at its own price. */
-const WORKS =
+/** Words that tell little, since what costs something else has them too: what is done, which of several, and what any has. */
+export const GENERAL =
   wordSet(`cleaning repair replacement installation inspection treatment maintenance check fixing fitting removal trimming
-  clipping cutting clearing`);
-/** These go with any thing. */
-const ANY_THING =
-  wordSet(`work service visit session appointment consultation system unit hour minutes option package pack deal special person people cover insurance no
-  supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday`);
-/** Words that tell little, since what costs something else has them too. */
-export const GENERAL = WORKS.union(WHICH).union(ANY_THING);
+  clipping cutting clearing
+  a3 a4 a5 basic double existing family first full half high local low new quick single standard
+  work service visit session appointment consultation system unit hour minutes option package pack deal special person people
+  cover insurance no supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday`);
 
 /** What a text in quotes is called in data tells nothing: { job: 'Tap repair', price: '$79' }. */
 export const FIELD = /^\s*["']?[\w-]+["']?\s?[:=]\s?(?=["'][^"'$])/;

@@ -95,8 +95,3 @@ export function tellingWords(text: string, common: ReadonlySet<string>): Set<str
   const words = wordsOf(text).filter((word) => !SAY_NOTHING.has(word));
   return new Set(words.map(stem)).difference(common);
 }
-
-/** Which of several is meant: the first lesson, or half a day. */
-export const WHICH = wordSet(
-  'a3 a4 a5 basic double existing family first full half high local low new quick single standard',
-);

@@ -22,9 +22,9 @@ const PRICE_IN_DATA =
   /^[-:[]? ?["']?(?:low|high|min|max)?price["'\]]?\s?(?::|=>?)\s?["'{]?(?=[0.]*[1-9])(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d?)?["'}]?(?=,?(?:$| #| \/\/))/gim;
 /** Keys of texts that state no price. */
 const NO_PRICE = /\b(?:address|postcode|abn|licen[cs]e|warranty|guarantee)\b/;
-/** Keys of numbers that are none: "years_in_business", "drains_cleared". */
+/** Keys of numbers that are none: "years_in_business", "drains_cleared", but not "tyre_fitted". */
 const COUNTED =
-  /\b(?:years|year$|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|phone|mobile)\b|[a-z]{3}ed$/;
+  /\b(?:years|year$|since|founded|established|staff|team|reviews?|ratings?|stars?|customers|jobs|hours|days|kms?|radius|phone|mobile)\b|s [a-z]+ed$/;
 /** "4/12 Church Street", and of "Shop 12, 45 Beach Road" all behind "Shop". */
 const ADDRESS = new RegExp(
   `(?:\\d+[,/] ?)?\\d+[A-Za-z]?(?: \\p{Lu}[\\p{L}'’-]+){1,3} (?:${STREET})(?!\\p{L})`,

@@ -1208,6 +1208,7 @@ test.each([
     'Sole traders pay $385 and companies PRICE.',
     ['$990', '$385'],
   ],
+  [{ tyre_fitted: '120', old_tyre_removed: '15' }, 'A new tyre, fitted: PRICE', ['$120', '$15']],
 ])('a price is that of the fact which the nearest words name: %o, %s', (facts, text, [right, wrong]) => {
   const isBacked = (price: string) =>
     auditClaims([{ added: text.replace('PRICE', () => price), removed: '' }], { ...grounds, facts }).passed;
@@ -1485,6 +1486,7 @@ test.each([
   ["{ question: 'What do drains cost?', answer: 'It is $95.' }", 'What do drains cost? It is $95'],
   ['<li><b>Drains</b> <i>Same day</i> <span>$95</span></li>', 'Drains: $95'],
   ['<h3>Drain camera</h3><p><b>$95</b> <a href="/book">Book now</a></p>', 'Drain camera: $95'],
+  ['## Drain camera\n\nIn Fremantle from $95.', 'Drain camera: In Fremantle from $95'],
   ['<h3>Drain camera</h3><p><s>$120</s> $95</p><label>Your name</label>', 'Drain camera: $120'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };

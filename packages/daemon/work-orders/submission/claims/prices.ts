@@ -39,7 +39,7 @@ export interface SavedPrice extends Price {
   terms: ReadonlyMap<string, number>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
   isGuess: boolean;
-  /** It is some number of a text without "$": it backs a claim that nothing else is named by. */
+  /** It is only some number of a text without "$": it may back a claim, and no other one is held against it. */
   isNumber: boolean;
 }
 
@@ -119,31 +119,36 @@ const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
-  const isKnown = (text: string) => !termsIn(text).isDisjointFrom(known);
   const namesByAmount = new Map<string, Map<string, Terms>>();
   return phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, isFurther, question, labels, around, headings } = phrase;
+      const { value, before, behind, question, labels, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
-      const entry = labels.find(isKnown) ?? labels[0] ?? '';
+      const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       const isNamed = wordsIn(withoutWhere(own)).size > 0;
-      const label = isNamed
-        ? ''
-        : (question || entry || (headings.find(NAMING.canName) ?? '')).replace(FIELD, '');
-      // A sentence with a price of its own speaks of that.
-      const sentence = /\$ ?\d/.test(question) ? '' : question;
-      // "After hours." below "Call-out" belongs to the name.
-      const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-      const names = [[own], [sentence, ...occasions], [behind, ...around]];
-      // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
-      names[isFurther ? 2 : 1]!.push(entry);
-      for (const heading of headings.filter(isKnown)) names.push([heading]);
+      const likeliest = question || entry || (headings.find(NAMING.canName) ?? '');
+      const label = isNamed ? '' : likeliest.replace(FIELD, '');
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const called = termsInAll([label, own]);
       if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...called].sort().join(' '), called);
-      return { ...phrase, ...priceOf(phrase, label), label, names: names.map(termsInAll), namesOfAmount };
+      const names = namesOf(phrase, own, entry, known);
+      return { ...phrase, ...priceOf(phrase, label), label, names, namesOfAmount };
     });
+}
+
+/** All that may name a price, the nearest first. */
+function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
+  const { behind, isFurther, question, around, headings } = phrase;
+  // A sentence with a price of its own speaks of that.
+  const sentence = /\$ ?\d/.test(question) ? '' : question;
+  // "After hours." below "Call-out" belongs to the name.
+  const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
+  const names = [[own], [sentence, ...occasions], [behind, ...around]];
+  // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
+  names[isFurther ? 2 : 1]!.push(entry);
+  const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));
+  return [...names.map(termsInAll), ...above];
 }
 
 function termsInAll(texts: readonly string[]): Terms {

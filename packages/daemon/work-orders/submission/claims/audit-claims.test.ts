@@ -84,6 +84,11 @@ test.each([
   ['Emergency Plumber Near Me', []],
   ["Footscray's favourite plumber", ['suburb unverified: Footscray']],
   ['Working in Partnership with Bunnings. Our designer in Residence.', []],
+  ['Dinner in Brisbane with a granddaughter in Canada. Fetes cluster in May, flowers in May.', []],
+  [
+    'Plumbers in Brisbane, cleaners in Smithtown',
+    ['suburb unverified: Brisbane', 'suburb unverified: Smithtown'],
+  ],
   ['"areaServed": ["Sarina", "Fremantle"]', ['suburb unverified: Sarina', 'suburb verified: Fremantle']],
   [
     'Plumbers in Success, Parramatta and Baulkham Hills',
@@ -1534,14 +1539,33 @@ test.each([
 });
 
 test.each([
-  ['Adelaide Hills', 'Plumbers in Adelaide'],
+  ['Surfers Paradise', 'Plumbers in Paradise'],
   ['Lake Macquarie', 'Plumbers in Macquarie'],
   ['Penrith', 'Plumbers in Upper Penrith'],
   ['Albury', 'Emergency Plumber Albury North'],
   ['Sydney', 'Serving Western Sydney'],
+  ['West Perth', 'Plumbers in Subiaco'],
+  // Melbourne has a Burwood too.
+  [['Burwood', 'Strathfield'], 'Plumbers in Melbourne'],
 ])('who works in %s may work nowhere else: %s', (service_areas, added) => {
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts: { service_areas } });
   expect(findings).toMatchObject([{ category: 'suburb', status: 'unverified' }]);
+});
+
+test.each([
+  ['Ashfield', 'Plumbers in Sydney'],
+  ['5 High St, Burwood VIC 3125', 'Plumbers in Melbourne'],
+  ['Gosford', 'Central Coast Plumbers'],
+  // Called like a thing, and a place where hardly anybody lives
+  ['Success', 'Plumbers in Perth'],
+  ['Malaga', 'Plumbers in Perth'],
+])('who works in %s works in the city or region around it: %s', (service_areas, added) => {
+  const { findings } = auditClaims([{ added, removed: '' }], {
+    ...grounds,
+    places: [],
+    facts: { service_areas },
+  });
+  expect(findings).toMatchObject([{ category: 'suburb', status: 'verified' }]);
 });
 
 test('what only an unconfirmed fact says is told as such', async () => {

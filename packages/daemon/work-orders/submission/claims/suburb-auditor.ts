@@ -1,11 +1,9 @@
-import { areaParts } from '#gsc-segments/area-parts.ts';
 import { wordsInFull } from '#gsc-segments/phrases.ts';
-import { isPlace } from '#gsc-segments/place-names.ts';
-import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import { type Auditor, backedBy, doubted } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import type { Said } from './said.ts';
+import { areaOf, areaWith, type ServedArea } from './served-area.ts';
 import {
   ALSO_OTHER_THINGS,
   isThing,
@@ -16,18 +14,10 @@ import {
   STREET,
   speaksOfPlace,
 } from './suburb-names.ts';
-import { readOnce } from './words.ts';
 
-/** Where the business works, as a record tells it in a list, an address or a sentence. */
-interface Area {
-  /** What stands between its commas, for places that no table has. */
-  parts: readonly string[];
-  /** The places that it names, and their cities. */
-  places: ReadonlySet<string>;
-}
-
-export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & { factKey: string }> {
-  const known = [...places, ...names].map(areaOf);
+export function suburbAuditor({ names, places }: Grounds): Auditor<Said, ServedArea & { factKey: string }> {
+  // Most jobs are done in the same few suburbs.
+  const known = [...new Set([...places, ...names])].map(areaOf);
   return {
     category: 'suburb',
     factKey: 'service_areas',
@@ -36,9 +26,10 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, Area & 
       factTexts(facts).map(({ factKey, key, text }) => ({ factKey, ...areaOf(`${key}. ${text}`) })),
     claimsIn: ({ text }) => suburbsIn(text),
     judge({ value }, saved) {
-      const fact = saved.find((area) => isIn(area, value));
+      const isServed = areaWith(value, [...saved, ...known]);
+      const fact = saved.find(isServed);
       if (fact) return backedBy(fact.factKey);
-      return known.some((area) => isIn(area, value))
+      return known.some(isServed)
         ? { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' }
         : doubted('No recorded job does either.');
     },
@@ -63,9 +54,9 @@ const WORKER =
   '(?:\\w{2,}(?:er|or|ian|ist|ant)s?|(?:agent|clinic|firm|home|installation|job|mechanic|office|physio|repair|salon|service)s?|work(?:ed|ing)?)';
 const TRADE = `(?:${WORKER}|\\w+ing|childcare|control|gyms?|hire|school|solar|vets?|wash)`;
 const WITHIN = '(?:in|near|across|around|throughout)';
-/** What stands behind these is a place, whether it is known or not. But "specialists in" speaks of any thing. */
+/** What stands behind these is a place, known or not. But "specialists in" speaks of any thing, and so does "dinner in". */
 const SERVED = new RegExp(
-  `\\b(?:serv(?:es?|(?:ic)?ing)|cover(?:s|ing)?|(?:based|located) in|(?!leader|special)${WORKER} ${WITHIN}) (?:Greater )?$`,
+  `\\b(?:serv(?:es?|(?:ic)?ing)|cover(?:s|ing)?|(?:based|located) in|(?!leader|special)${WORKER} (?!(?<!s )in )${WITHIN}) (?:Greater )?$`,
   'i',
 );
 /** The same in lists and data. */
@@ -139,19 +130,4 @@ function rowsOf(names: readonly Said[], text: string): Said[][] {
 
 function leadOf(text: string, { start }: Said): string {
   return text.slice(Math.max(start - NEARBY, 0), start);
-}
-
-const DENIES = /\b(?:no(?!\.? ?\d| (?:charge|fee|cost))|not|never|except|excluding|outside)\b|n['’]t\b/i;
-
-/** An audit reads each fact three times: as it is, as it was, and beside unconfirmed ones. */
-const areaOf = readOnce((record): Area => {
-  const parts = areaParts(record.split(/(?<=\.)\s/).filter((sentence) => !DENIES.test(sentence)));
-  const places = new Set(parts.flatMap(placesAmong));
-  // Who works in Fremantle works in Perth.
-  const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);
-  return { parts: parts.map(wordsInFull), places: new Set([...places, ...cities].map(wordsInFull)) };
-});
-
-function isIn({ parts, places }: Area, place: string): boolean {
-  return places.has(place) || (!isPlace(place) && parts.some((part) => ` ${part} `.includes(` ${place} `)));
 }

@@ -59,7 +59,7 @@ const ORDINARY = new Set(
   `Action Air April Art August Australia Autumn Beer Breakfast Brick Brunch Business Carpet Childcare Class Coffee
   Commercial Community Concrete Contact Control Cover December Demand Dental Dinner Domestic Emergency English Every
   February Fire Food Full Gas Google Health Healthcare Home House Industrial Industry January July June Law Level
-  Licence Licensed Life Local Lunch March Me Medical Mind Music Need November October Office Our Person Pest Practice
+  Licence Licensed Life Local Lunch March May Me Medical Mind Music Need November October Office Our Person Pest Practice
   Private Progress Property Quality Queensland Residential Retail Roof Rural Safety Season September Service Small
   Solar Steel Stock Stone Strata Style Summer Tasmania Tea Territory Timber Time Touch Trade Trouble Uniform Us Use
   Victoria Water Wine Winter Wood Work You Your Zealand`.split(/\s+/),

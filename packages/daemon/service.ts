@@ -155,7 +155,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(events.listen((event) => server.tell(event)));
   started.defer(() => context.mcp.close());
   // Both before any agent is heard, which would read what isn't clean yet, and could have changed the code by then.
-  cleanEarlierImports(stores.workspace, log);
+  cleanEarlierImports(stores.workspace);
   await noteCode(stores, listSites(stores.workspace));
   await context.mcp.listen((...call) => dispatcher.dispatch(...call));
   // Nothing is waited for after this: clients call at once, and a job of theirs would be taken for one that was cut short.

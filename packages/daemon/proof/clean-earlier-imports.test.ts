@@ -11,7 +11,8 @@ Perth,2026-11-08,Wilma Flint,Taps,New mixer,"Wilma rang, tap drips. New washer"
 Perth,2026-11-08,Barney Rubb,Taps,New mixer,"Barney rang, tap drips. New washer"
 Perth,2026-11-09,Wilma Flint,Drains,Jetted,"Drain blocked, key under mat"
 Perth,2026-11-10,Wilma Flint,Drains,Jetted,Wilma had a stroke
-Perth,2026-11-11,Wilma Flint,Gas,New jets,Gas for Wilma`;
+Perth,2026-11-11,Wilma Flint,Gas,New jets,Gas for Wilma
+Perth,2026-11-06,Wilma Flint,Gas,New jets,Wilma had a fall`;
 /** Done for another customer, and noted late. */
 const NEW_ROW = 'Perth,2026-11-08,Fred Stone,Taps,New mixer,New washer';
 
@@ -22,10 +23,11 @@ const STORED = [
   ['2026-11-09', 'Drain blocked, key under mat'],
   ['2026-11-10', '[removed] had a stroke', 'drains'],
   ['2026-11-06', '[removed] had a fall'],
+  ['2026-11-06', '[removed] rang'],
 ] as const;
 const DELETED = ['2026-11-11', 'Gas for [removed]'] as const;
 
-test('what was imported before is cleaned once, wholly, and comes back neither from its export nor once deleted', () => {
+test('what was imported before is cleaned once, wholly, with no job lost, and comes back neither from its export nor once deleted', () => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace);
   for (const [jobDate, summary, serviceSlug] of STORED) {
@@ -56,25 +58,25 @@ test('what was imported before is cleaned once, wholly, and comes back neither f
   saveDeletedRecords(workspace, siteUid, [jobDigest('Perth', ...DELETED)]);
   const summaries = () => listLocalProofItems(workspace, siteUid).map(({ summary }) => summary);
   const before = summaries();
-  const told: string[] = [];
-  const log = { info: (message: string) => told.push(message), warn() {}, error() {} };
 
-  workspace.db.exec(`CREATE TEMP TRIGGER cut_short BEFORE DELETE ON main.local_proof_items
+  workspace.db.exec(`CREATE TEMP TRIGGER cut_short BEFORE UPDATE ON main.local_proof_items
+    WHEN new.summary = 'Job done'
     BEGIN SELECT RAISE(ABORT, 'cut short'); END`);
-  expect(() => cleanEarlierImports(workspace, log)).toThrow();
+  expect(() => cleanEarlierImports(workspace)).toThrow();
   expect(summaries()).toEqual(before);
 
   workspace.db.exec('DROP TRIGGER cut_short');
-  cleanEarlierImports(workspace, log);
+  cleanEarlierImports(workspace);
   expect(summaries()).toEqual([
     'drains',
     'Drain blocked',
     'New washer',
     'New washer',
     'For my wife',
+    'Job done',
+    'Job done',
     'For him',
   ]);
-  expect(told).toEqual(['Deleted 1 imported job that told nothing of the work.']);
 
   const again = readJobHistory(
     { workspace },
@@ -86,20 +88,19 @@ ${NEW_ROW}`,
     },
   );
   expect(again.jobs).toMatchObject([{ summary: 'New mixer' }]);
-  expect(again.leftOut).toEqual(new Map([['already imported', 5]]));
+  expect(again.leftOut).toEqual(new Map([['already imported', 6]]));
 });
 
 test('what was cleaned by fewer telling words is cleaned again, and known from its export', () => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace);
-  const log = { info() {}, warn() {}, error() {} };
   workspace.setMeta('proof.imports_cleaned_at', '2026-11-30T00:00:00Z');
   const jobDate = '2026-11-08';
   const noImport = `New tap, has hepatitis. ${'a'.repeat(50_000)}`;
   for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder', noImport]) {
     upsertLocalProofItem(workspace, { siteUid, locality: 'Perth', jobDate, summary, source: 'generic_csv' });
   }
-  cleanEarlierImports(workspace, log);
+  cleanEarlierImports(workspace);
   expect(listLocalProofItems(workspace, siteUid).map(({ summary }) => summary)).toEqual([
     'New tap',
     'Hole in bed 1. patched',

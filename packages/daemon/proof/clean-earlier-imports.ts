@@ -1,15 +1,8 @@
 import { digestOf, saveDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
-import {
-  deleteLocalProofItem,
-  listLocalProofItems,
-  upsertLocalProofItem,
-} from '#engine/storage/workspace/local-proof-items.ts';
+import { listLocalProofItems, upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import { plural } from '#shared/plain-number.ts';
-import { sumOf } from '#shared/sum.ts';
-import type { ServiceLog } from '../log/service-log.ts';
 import { harmlessWords, type IsHarmless } from './harmless-words.ts';
 import { INSTEAD_OF, jobDigest } from './job-digest.ts';
 import { isImported, jobsOfAgents } from './proven-jobs.ts';
@@ -24,29 +17,27 @@ const CLEANED_BY = 'proof.imports_cleaned_at';
  * Earlier imports kept more of a description than the work done. Once, and again when there are other telling words, what
  * they stored is cleaned as an import is today: everything or, when it is cut short, nothing yet.
  */
-export function cleanEarlierImports(workspace: WorkspaceStore, log: ServiceLog): void {
+export function cleanEarlierImports(workspace: WorkspaceStore): void {
   const before = workspace.getMeta(CLEANED_BY);
   const words = digestOf(TELLING_WORDS.source);
   if (before === words) return;
   const isHarmless = harmlessWords();
-  const isAgain = before !== null;
-  const deleted = joinWrites(workspace.db, () => {
+  joinWrites(workspace.db, () => {
     workspace.setMeta(CLEANED_BY, words);
-    return sumOf(listSites(workspace), ({ site_uid }) => cleanSite(workspace, site_uid, isHarmless, isAgain));
+    for (const { site_uid } of listSites(workspace)) {
+      cleanSite(workspace, site_uid, isHarmless, before !== null);
+    }
   });
-  if (deleted > 0) log.info(`Deleted ${plural(deleted, 'imported job')} that told nothing of the work.`);
 }
 
-/** Answers how many jobs had nothing left to tell, and so were deleted. */
 function cleanSite(
   workspace: WorkspaceStore,
   siteUid: string,
   isHarmless: IsHarmless,
   isAgain: boolean,
-): number {
+): void {
   const ofAgents = jobsOfAgents(workspace, siteUid);
   const earlier: string[] = [];
-  let deleted = 0;
   for (const job of listLocalProofItems(workspace, siteUid)) {
     const { id, locality, postcode, job_date: jobDate, source } = job;
     // No import has brought a longer text either.
@@ -55,28 +46,25 @@ function cleanSite(
     if (isAgain && !TELLING_WORDS.test(`${job.summary}\n${job.service_slug}`)) continue;
     const service = workDone(job.service_slug.replaceAll('-', ' '), isHarmless);
     const serviceSlug = slug(service);
-    const summary = workDone(job.summary, isHarmless) || service;
-    if (!isAgain && summary !== job.summary && !ofAgents.has(id)) {
-      earlier.push(jobDigest(locality, jobDate, job.summary));
-      if (summary !== '') earlier.push(INSTEAD_OF + jobDigest(locality, jobDate, summary));
-    }
-    if (summary === '' && !ofAgents.has(id)) {
-      deleteLocalProofItem(workspace, id);
-      deleted += 1;
-    } else if (summary !== '' && (summary !== job.summary || serviceSlug !== job.service_slug)) {
-      upsertLocalProofItem(workspace, {
-        id,
-        siteUid,
-        locality,
-        postcode,
-        serviceSlug,
-        jobDate,
-        source,
-        summary,
-      });
-    }
+    // Also a job that tells nothing of the work proves where it was.
+    const summary = workDone(job.summary, isHarmless) || service || 'Job done';
+    if (summary === job.summary && serviceSlug === job.service_slug) continue;
+    upsertLocalProofItem(workspace, {
+      id,
+      siteUid,
+      locality,
+      postcode,
+      serviceSlug,
+      jobDate,
+      source,
+      summary,
+    });
+    if (isAgain || ofAgents.has(id)) continue;
+    earlier.push(
+      jobDigest(locality, jobDate, job.summary),
+      INSTEAD_OF + jobDigest(locality, jobDate, summary),
+    );
   }
   // Their exports go on saying what they said before. By one that names an agent's job, the owner vouches for it.
   if (earlier.length > 0) saveDeletedRecords(workspace, siteUid, earlier);
-  return deleted;
 }

@@ -7,7 +7,7 @@ export type IsHarmless = (word: string) => boolean;
 
 /** Trades write "downlight" and "showerscreen" in one. Ends that family names have too are left out. */
 const THING =
-  /(?<=^\p{L}{3,})(?:light|board|pipe|door|screen|top|room|work|wash|guard|trap|proof|mat|sheet|plate|panel|seal|joint|frame|point|clean|valve|box|pump|fitting|coat|blast|ware|floor)(?:e?s|ed|ing)?$/u;
+  /(?<=^\p{L}{3,})(?:light|board|pipe|door|screen|top|room|work|wash|guard|trap|proof|mat|sheet|plate|panel|seal|joint|frame|point|clean|valve|box|pump|fitting|coat|blast|ware|floor|tank|drain|gutter|hose|plug|glass|paint|print|wrap|fence|filter|cover|shoot|booth|mowing|grinding|sanding|marking|lopping)(?:e?s|ed|ing)?$/u;
 
 const AGAIN = /^re(?=.{4})/;
 
@@ -25,7 +25,9 @@ function withDictionary(): IsHarmless {
   const file = (name: string) => readFileSync(new URL(name, import.meta.resolve('dictionary-en-au')));
   const isListed = (word: string) => {
     dictionary ??= nspell(file('index.aff'), file('index.dic'));
-    return dictionary.correct(word) || TRADE_WORDS.has(word.replace(/s$/, '')) || TRADE_WORDS.has(word);
+    return (
+      dictionary.correct(word) || TRADE_WORDS.has(word.replace(/(?:s|ed|ing)$/, '')) || TRADE_WORDS.has(word)
+    );
   };
   return (word) => {
     // In capitals, names would be right as well.

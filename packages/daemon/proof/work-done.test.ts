@@ -38,6 +38,8 @@ test.each([
   ['Mowed lawn. Owners in Bali until March. Fan fitted, tenant on holidays', 'Mowed lawn. Fan fitted'],
   ['New oven, still not paid. Bad debt. Unit cleaned, tenant passed away', 'New oven. Unit cleaned'],
   ['Fence fixed his side not done, new gate', 'new gate'],
+  // Names that end like things stay names.
+  ['New tap for dunbar, applegate, maddock, batts', 'New tap'],
 ])('of "%s" stays "%s"', (description, summary) => {
   expect(workDone(description, isHarmless)).toBe(summary);
 });
@@ -54,6 +56,8 @@ test.each([
   'After hours call out',
   'Customer supplied tap fitted',
   'Replaced Tap in Bathroom and Kitchen',
+  'Callout, skirtings and flashings refixed',
+  'Fishtank glass, lawnmowing, desexed cavoodle',
 ])("a trade's own words stay: %s", (work) => {
   expect(workDone(work, isHarmless)).toBe(work);
 });

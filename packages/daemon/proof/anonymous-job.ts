@@ -34,7 +34,7 @@ interface ReadRow {
   job: AnonymousJob | string;
   /** How many personal details stood in the row. */
   removed: number;
-  /** What may be stored for it instead: by earlier versions, which kept more, or from an export without its title. */
+  /** What may be stored for it instead: by versions that kept more or knew fewer words, or from an export without its title. */
   earlier: Pick<AnonymousJob, 'jobDate' | 'summary'>[];
 }
 
@@ -57,19 +57,26 @@ export function anonymousJob(
   const names = [...customers, ...filled('nickname')].filter((name) => /\p{L}/u.test(name));
   const [address = ''] = filled('address');
   // The columns of the title and the service are among those of the description.
-  const works = [...new Set([...columns.description, ...columns.visit])].flatMap((column) => {
+  const texts = [...new Set([...columns.description, ...columns.visit])].flatMap((column) => {
     if (!values[column]) return [];
     const { text, removed } = withoutPersonalDetails(values[column], names);
-    return { column, removed, work: workDone(withoutHouse(text, address), isHarmless) };
+    return { column, removed, text: withoutHouse(text, address) };
   });
-  const workIn = (part: JobPart) =>
-    works.find(({ column, work }) => work && columns[part].includes(column))?.work ?? '';
-  const description = workIn('description');
-  // "Dryer not heating" tells what "Cleaned the duct" was about.
-  const title = workIn('title');
-  const isTold = description.toLowerCase().includes(title.toLowerCase());
-  const whole = isTold ? description : `${title}. ${description}`;
-  const summary = (columns.visit.length > 0 ? workIn('visit') : whole).slice(0, LONGEST_SUMMARY);
+  const readBy = (isKnown: IsHarmless) => {
+    const works = texts.map(({ column, text }) => ({ column, work: workDone(text, isKnown) }));
+    const workIn = (part: JobPart) =>
+      works.find(({ column, work }) => work && columns[part].includes(column))?.work ?? '';
+    const description = workIn('description');
+    // "Dryer not heating" tells what "Cleaned the duct" was about.
+    const title = workIn('title');
+    const isTold = description.toLowerCase().includes(title.toLowerCase());
+    const whole = isTold ? description : `${title}. ${description}`;
+    const summaries = [columns.visit.length > 0 ? workIn('visit') : whole, whole, description];
+    return { service: workIn('service'), summaries: summaries.map((each) => each.slice(0, LONGEST_SUMMARY)) };
+  };
+  const { service, summaries } = readBy(isHarmless);
+  const [summary = ''] = summaries;
+  const { summaries: withFewerWords } = readBy((word) => isHarmless(word, true));
 
   const [status = ''] = filled('status');
   // Without a status, a job that has no day of its own where others have one isn't done yet.
@@ -88,7 +95,7 @@ export function anonymousJob(
     return {
       locality: place.locality,
       postcode: postcode ?? place.postcode,
-      serviceSlug: slug(workIn('service')),
+      serviceSlug: slug(service),
       jobDate,
       summary,
     };
@@ -97,10 +104,9 @@ export function anonymousJob(
   const earliest = withoutPersonalDetails(earliestDescription, customers).text.replaceAll(/\s+/g, ' ').trim();
   return {
     job: jobOf(),
-    removed: filled('personal').length + (works[0]?.removed ?? 0),
+    removed: filled('personal').length + (texts[0]?.removed ?? 0),
     earlier: [
-      { jobDate: jobDate ?? '', summary: whole.slice(0, LONGEST_SUMMARY) },
-      { jobDate: jobDate ?? '', summary: description.slice(0, LONGEST_SUMMARY) },
+      ...[...summaries, ...withFewerWords].map((each) => ({ jobDate: jobDate ?? '', summary: each })),
       { jobDate: writtenDay(date) ?? '', summary: earliest.slice(0, LONGEST_SUMMARY) },
     ],
   };

@@ -91,13 +91,19 @@ ${NEW_ROW}`,
   expect(again.leftOut).toEqual(new Map([['already imported', 6]]));
 });
 
-test('what was cleaned by fewer telling words is cleaned again, and known from its export', () => {
+test('what was cleaned by fewer telling words is cleaned again, and known from its export, as is what lacks a newer word', () => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace);
   workspace.setMeta('proof.imports_cleaned_at', '2026-11-30T00:00:00Z');
   const jobDate = '2026-11-08';
   const noImport = `New tap, has hepatitis. ${'a'.repeat(50_000)}`;
-  for (const summary of ['New tap, has hepatitis', 'Hole in bed 1. patched', 'Left shoulder', noImport]) {
+  for (const summary of [
+    'New tap, has hepatitis',
+    'Hole in bed 1. patched',
+    'Left shoulder',
+    'gloss white',
+    noImport,
+  ]) {
     upsertLocalProofItem(workspace, { siteUid, locality: 'Perth', jobDate, summary, source: 'generic_csv' });
   }
   cleanEarlierImports(workspace);
@@ -105,10 +111,12 @@ test('what was cleaned by fewer telling words is cleaned again, and known from i
     'New tap',
     'Hole in bed 1. patched',
     'Left shoulder',
+    'gloss white',
     noImport,
   ]);
   const csvText = `Suburb,Date,Service,Notes
 Perth,2026-11-08,,"New tap, has hepatitis"
-Perth,2026-11-08,Dry needling,Left shoulder`;
+Perth,2026-11-08,Dry needling,Left shoulder
+Perth,2026-11-08,,Skirtings gloss white`;
   expect(readJobHistory({ workspace }, { siteUid, csvText, today: '2026-12-31' }).jobs).toEqual([]);
 });

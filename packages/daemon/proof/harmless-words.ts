@@ -1,15 +1,17 @@
 import { readFileSync } from 'node:fs';
 import nspell from 'nspell';
-import { TRADE_WORDS } from './trade-words.ts';
+import { LATER_TRADE_WORDS, TRADE_WORDS } from './trade-words.ts';
 
-/** Tells whether a word is everyday English or a trade's. Some are names as well, as "Grace" is. */
-export type IsHarmless = (word: string) => boolean;
+/** Tells whether a word is everyday English or a trade's, or was to earlier imports. Some are names as well, as "Grace" is. */
+export type IsHarmless = (word: string, isEarlier?: boolean) => boolean;
 
 /** Trades write "downlight" and "showerscreen" in one. Ends that family names have too are left out. */
 const THING =
-  /(?<=^\p{L}{3,})(?:light|board|pipe|door|screen|top|room|work|wash|guard|trap|proof|mat|sheet|plate|panel|seal|joint|frame|point|clean|valve|box|pump|fitting|coat|blast|ware|floor|tank|drain|gutter|hose|plug|glass|paint|print|wrap|fence|filter|cover|shoot|booth|mowing|grinding|sanding|marking|lopping)(?:e?s|ed|ing)?$/u;
+  /(?<=^\p{L}{3,})(?:light|board|pipe|door|screen|top|room|work|wash|guard|trap|proof|mat|sheet|plate|panel|seal|joint|frame|point|clean|valve|box|pump|fitting|coat|blast|ware|floor)(?:e?s|ed|ing)?$/u;
 
 const AGAIN = /^re(?=.{4})/;
+
+const ALL_TRADE_WORDS = TRADE_WORDS.union(LATER_TRADE_WORDS);
 
 let inUse: WeakRef<IsHarmless> | undefined;
 
@@ -23,15 +25,13 @@ export function harmlessWords(): IsHarmless {
 function withDictionary(): IsHarmless {
   let dictionary: ReturnType<typeof nspell> | undefined;
   const file = (name: string) => readFileSync(new URL(name, import.meta.resolve('dictionary-en-au')));
-  const isListed = (word: string) => {
+  return (word, isEarlier) => {
     dictionary ??= nspell(file('index.aff'), file('index.dic'));
-    return (
-      dictionary.correct(word) || TRADE_WORDS.has(word.replace(/(?:s|ed|ing)$/, '')) || TRADE_WORDS.has(word)
-    );
-  };
-  return (word) => {
+    const tradeWords = isEarlier ? TRADE_WORDS : ALL_TRADE_WORDS;
     // In capitals, names would be right as well.
     const small = word.toLowerCase();
-    return [small, small.replace(AGAIN, ''), small.replace(THING, '')].some(isListed);
+    return [small, small.replace(AGAIN, ''), small.replace(THING, '')].some(
+      (each) => dictionary!.correct(each) || tradeWords.has(each.replace(/s$/, '')) || tradeWords.has(each),
+    );
   };
 }

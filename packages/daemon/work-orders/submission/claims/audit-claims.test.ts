@@ -1545,8 +1545,10 @@ test.each([
   ['Albury', 'Emergency Plumber Albury North'],
   ['Sydney', 'Serving Western Sydney'],
   ['West Perth', 'Plumbers in Subiaco'],
-  // Melbourne has a Burwood too.
+  // Melbourne has a Burwood, a Croydon and an Abbotsford too, and Perth an Ashfield.
   [['Burwood', 'Strathfield'], 'Plumbers in Melbourne'],
+  [['Ashfield', 'Croydon'], 'Plumbers in Melbourne'],
+  [['Abbotsford', 'Chiswick'], 'Plumbers in Melbourne'],
 ])('who works in %s may work nowhere else: %s', (service_areas, added) => {
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts: { service_areas } });
   expect(findings).toMatchObject([{ category: 'suburb', status: 'unverified' }]);

@@ -24,12 +24,15 @@ export const areaOf = readOnce((record): ServedArea => {
   const written = areaParts(record.split(/(?<=\.)\s/).filter((sentence) => !DENIES.test(sentence)));
   const parts = written.map(wordsInFull);
   const places = new Set(written.flatMap(placesAmong));
-  // The map lacks suburbs where hardly anybody lives, but many work: who is in Malaga is in Perth.
-  const cities = AU_LOCALITIES.filter(({ name }) => places.has(name)).map(({ metro }) => metro);
+  // The map lacks suburbs where hardly anybody lives, but many work: who is in Malaga is in Perth. Of names that several
+  // states have, only the map tells all.
+  const isOnlyIn = (state: string, name: string) =>
+    (PLACES.get(wordsInFull(name)) ?? []).every((each) => each.state === state);
+  const cities = AU_LOCALITIES.filter(({ name, state }) => places.has(name) && isOnlyIn(state, name));
   const named = placesNamed(namesIn(parts.join(' , ').split(' '))).places;
   return {
     parts,
-    places: new Set([...places, ...cities].map(wordsInFull)),
+    places: new Set([...places, ...cities.map(({ metro }) => metro)].map(wordsInFull)),
     onMap: named.filter(({ name, isSure }) => isSure || parts.includes(name)).map((each) => each.places),
   };
 });
@@ -41,12 +44,16 @@ export function areaWith(place: string, areas: readonly ServedArea[]): (area: Se
   if (!WIDE_PLACES.includes(place)) return isNamed;
 
   const region = PLACES.get(place) ?? [];
-  const sure = areas.flatMap(({ onMap }) => onMap.filter(({ length }) => length === 1).flat());
-  const states = new Set(sure.map(({ state }) => state));
+  const states = areas.flatMap(({ onMap }) =>
+    onMap.flatMap((alike) => [...new Set(alike.map(({ state }) => state))]),
+  );
+  const served = Map.groupBy(states, (state) => state);
+  const servedBeside = ({ state }: Place) => served.get(state)!.length;
   const isWithin = (alike: readonly Place[]) => {
-    // Who works in Strathfield means Sydney's Burwood, not Melbourne's.
-    const near = alike.filter(({ state }) => states.has(state));
-    return (near.length > 0 ? near : alike).some((each) => kmToNearest({ ...each, km: 0 }, region) === 0);
+    // Who works in Ashfield and Croydon means Sydney's, not Perth's Ashfield and Melbourne's Croydon.
+    const most = Math.max(...alike.map(servedBeside));
+    const meant = alike.filter((each) => servedBeside(each) === most);
+    return meant.some((each) => kmToNearest({ ...each, km: 0 }, region) === 0);
   };
   return (area) => isNamed(area) || area.onMap.some(isWithin);
 }

@@ -20,11 +20,11 @@ export const TRADE_WORDS: ReadonlySet<string> = new Set(
 
 /**
  * Further ones, which earlier imports left out of the jobs that they stored. None is also a usual name of people, streets or
- * places, or tells of a customer's health.
+ * places, or tells of a customer's health or support, as a "kerbless" shower may.
  */
 export const LATER_TRADE_WORDS: ReadonlySet<string> = new Set(
   `callout insitu lge makesafe repl sml touchup
-   2pac balustrading bullnose concreter coredrill cubby floorsanding flashings gabion gyprocking kerbless linemarking
+   2pac balustrading bullnose concreter coredrill cubby floorsanding flashings gabion gyprocking linemarking
    posthole purlin rebed refix reomesh ringlock sawcut sawcutting screeding shadowline shiplap skillion skirtings soffit
    spoondrain spoutings spraypaint spraypainted spraypainting squareset travertine weephole
    agline agpipe boxgutter cappings desludge dripline flexihose gasfitter hydrojet hydrojetted hydrojetting leachdrain

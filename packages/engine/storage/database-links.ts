@@ -93,8 +93,8 @@ export class DatabaseLinks {
         createPrivateFolder(dirname(database));
         files.forEach(giveName);
       } else if (!isSameFile(files[2])) {
-        // Whoever opened the file in its place would have this log played into that.
-        for (const file of files) if (isSameFile(file)) rmSync(file.path, { force: true });
+        // Only the logs, which would be played into the file in its place. That may itself have been linked since.
+        for (const log of files.slice(0, 2)) if (isSameFile(log)) rmSync(log.path, { force: true });
       }
     }
   }

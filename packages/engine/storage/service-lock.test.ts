@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { get, pragma } from './query.ts';
@@ -13,11 +13,14 @@ function lockFile(): string {
 }
 
 /** Another process that has taken the lock, and keeps it although it keeps nothing that refers to it. */
-async function otherHolder(file: string) {
+async function otherHolder(file: string, meanwhile = 'gc()') {
   const script = `
+    import { DatabaseLinks } from '#engine/storage/database-links.ts';
     import { acquireServiceLock } from '#engine/storage/service-lock.ts';
-    await acquireServiceLock(${JSON.stringify(file)}, 'inst_other');
-    setInterval(gc, 10);
+    const file = ${JSON.stringify(file)};
+    await acquireServiceLock(file, 'inst_other');
+    const links = new DatabaseLinks(${JSON.stringify(dirname(file))});
+    setInterval(() => { ${meanwhile} }, 10);
     setTimeout(() => console.log('held'), 100);`;
   const child = spawn(process.execPath, ['--expose-gc', '--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -55,6 +58,17 @@ test('while another process holds the lock nobody else gets it, and its death fr
   const lock = (await acquireServiceLock(file, 'inst_two', 0))!;
   expect(get(lock.db, 'SELECT instance_id FROM lock_holder')).toEqual({ instance_id: 'inst_two' });
   lock.release();
+});
+
+test('a service that is just linking its files keeps its lock from whoever tries for it', async () => {
+  const file = lockFile();
+  await otherHolder(
+    file,
+    'for (let times = 0; times < 200; times++) { links.forget(file); links.keep([file]); }',
+  );
+  const { ino } = statSync(file);
+  for (let tries = 0; tries < 300; tries++) expect(await acquireServiceLock(file, 'inst_two', 0)).toBeNull();
+  expect(statSync(file).ino).toBe(ino);
 });
 
 test('a waiting claim succeeds once the lock is released, or ends after its time', async () => {

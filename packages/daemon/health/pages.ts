@@ -32,9 +32,11 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
   const { status, finished_at: lastAttemptAt } = latest;
   const { missing, interrupted_reason } = safeJsonObject(latest.summary_json);
   const why = readMissing(missing).map(({ text }) => text);
-  if (interrupted_reason) return { state: 'unknown', detail: 'The last crawl was cut short.', lastAttemptAt };
   if (status === 'failed') {
-    return { state: 'attention', detail: ['The last crawl failed.', ...why].join(' '), lastAttemptAt };
+    const times = { lastAttemptAt, lastSuccessAt: lastCrawledAt(stores, site) };
+    return interrupted_reason
+      ? { ...times, state: 'unknown', detail: 'The last crawl was cut short.' }
+      : { ...times, state: 'attention', detail: ['The last crawl failed.', ...why].join(' ') };
   }
   const outcome = status === 'ok' ? 'went through' : 'has gaps';
   const { findings } = get<{ findings: number }>(
@@ -45,4 +47,15 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
   )!;
   const detail = `The last crawl ${outcome}${findings > 0 ? `, with ${plural(findings, 'finding')}` : ''}.`;
   return { state: 'ok', detail: [detail, ...why].join(' '), lastAttemptAt, lastSuccessAt: lastAttemptAt };
+}
+
+/** When a crawl last brought something from the site's present address. */
+function lastCrawledAt({ workspace }: Stored['stores'], { site_uid: siteUid, url }: SiteRow): string | null {
+  return get<{ at: string | null }>(
+    workspace.db,
+    `SELECT max(finished_at) AS at FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = 'full_audit' AND status IN ('ok', 'partial')
+       AND ifnull(summary_json ->> 'siteUrl', :url) = :url`,
+    { siteUid, url },
+  )!.at;
 }

@@ -272,10 +272,12 @@ export class JobRunner {
     if (row.cancel_requested) this.#end(row, { state: 'cancelled' });
     else if (resumable) this.#tell(requeueJob(this.#context().stores.control, row.id, isoUtcNow()));
     else {
+      const { ifInterrupted } = this.#kinds[row.kind];
+      const site = getSiteIncludingHidden(this.#context().stores.workspace, row.site_uid ?? '');
       const error = {
         code: 'interrupted',
         message: 'The background service stopped while it ran.',
-        next: this.#kinds[row.kind].ifInterrupted,
+        next: typeof ifInterrupted === 'string' ? ifInterrupted : ifInterrupted(site),
       };
       this.#end(row, { state: 'interrupted', error });
     }

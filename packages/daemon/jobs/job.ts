@@ -1,4 +1,5 @@
 import type { JobKind } from '#engine/storage/control/jobs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
 
@@ -55,8 +56,8 @@ export interface JobRules {
   readonly paid: boolean;
   /** Cut short by the service's end, it goes on by itself when the service runs again. */
   readonly resumable: boolean;
-  /** What a person can do about one that was cut short. */
-  readonly ifInterrupted: string;
+  /** What a person can do about one that was cut short. It may depend on the site. */
+  readonly ifInterrupted: string | ((site: SiteRow | null) => string);
   /** Why nobody can cancel it; most can be cancelled. */
   readonly notCancellable?: string;
   /** It changes nothing that other jobs of its site work on, so whoever asked for it needn't wait for them. */

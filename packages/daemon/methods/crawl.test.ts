@@ -520,6 +520,33 @@ test('a crawl answers at once, and ends when cancelled', async () => {
   expect(listLatestPageContentHashes(workspace, siteUid).length).toBeGreaterThan(0);
 });
 
+test.each([
+  ['sprint_and_hold', 'The next scheduled run makes up for it.'],
+  // Nobody crawls these but their owner.
+  ['prospect_only', 'Start it again if it is still needed.'],
+] as const)('of a crawl cut short on a %s site it says: %s', async (cadence, next) => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteWith(world, { '/': page('Home', '') }, undefined, { cadence_mode: cadence });
+  const cutShort = async () => {
+    const asked = new Promise((resolve) => world.internet.host(HOST, () => new Promise(() => resolve(null))));
+    await world.call('crawl.run', { siteUid });
+    await asked;
+    await world.restart();
+    const { checks } = (await world.call('sites.health', { siteUid })).sites[0]!;
+    return checks.find(({ key }) => key === 'crawl');
+  };
+  await world.call('crawl.run', { siteUid, async: false });
+  const lastSuccessAt = new Date().toISOString().replace('.000', '');
+  await world.clock.advance(60_000);
+  expect(await cutShort()).toMatchObject({ detail: 'The last crawl was cut short.', lastSuccessAt });
+  expect((await world.call('inbox.list', {})).items).toContainEqual(
+    expect.objectContaining({ title: 'Site crawl did not finish', detail: expect.stringContaining(next) }),
+  );
+  // What was read at another address is no success of this one.
+  await world.call('sites.update', { siteUid, url: `https://${HOST}/new` });
+  expect(await cutShort()).toMatchObject({ lastSuccessAt: null });
+});
+
 test('without a browser, pages are read as they are served, and the crawl says so', async () => {
   const world = await startWorld({ dueTasks: [] });
   const siteUid = siteWith(world, { '/': '<script>document.title = "Home"</script>' });

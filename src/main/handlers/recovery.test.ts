@@ -3,11 +3,17 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { writeArchive } from '#engine/backup/write-archive.ts';
-import { askBridge } from '#test/support/ask-bridge.ts';
+import { type AskedBridge, askBridge } from '#test/support/ask-bridge.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { startWorld } from '#test/world/world.ts';
+import { startWorld, type World } from '#test/world/world.ts';
 
 const passphrase = 'seven words that only the owner knows';
+
+/** As the window does, the test first asks the service itself: the application may not have noticed its end yet. */
+async function stopService({ service }: World, ask: AskedBridge['ask']): Promise<void> {
+  await service.stop();
+  expect(await ask('app.status', {})).toMatchObject({ daemonConnected: false });
+}
 
 test('a lost workspace comes back from its backup while no service runs', async () => {
   const world = await startWorld({ dueTasks: [] });
@@ -26,7 +32,7 @@ test('a lost workspace comes back from its backup while no service runs', async 
     ask('recovery.activate', { restoredDir: '/nowhere', confirmation: ' SWITCH ' }),
   ).rejects.toMatchObject(isRunning);
 
-  await world.service.stop();
+  await stopService(world, ask);
   const control = join(world.dataDir, 'control.db');
   const whole = readFileSync(control);
   const broken = Buffer.from(whole);
@@ -100,7 +106,7 @@ test('a backup of a newer version is refused as one, and not as a service that i
 test('a store that is lost is started again empty, once its name was typed', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { ask } = await askBridge(world);
-  await world.service.stop();
+  await stopService(world, ask);
   rmSync(join(world.dataDir, 'gsc.db'));
   expect(await ask('recovery.status', {})).toMatchObject({ needed: true });
   const again = (confirmation: string) => ask('recovery.reinitialiseStore', { store: 'gsc', confirmation });
@@ -116,7 +122,7 @@ test('a store that is lost is started again empty, once its name was typed', asy
 test('a store that is locked is not called damaged', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { ask } = await askBridge(world);
-  await world.service.stop();
+  await stopService(world, ask);
   const control = join(world.dataDir, 'control.db');
   {
     using other = new DatabaseSync(control);

@@ -203,7 +203,13 @@ test('the theme that is chosen is the one of the next window', async () => {
   await first.getByRole('button', { name: 'Light theme' }).click();
   await first.locator('html[data-theme="light"]').waitFor();
   await expect.poll(async () => (await world.call('settings.get')).theme).toBe('light');
-  await (await world.window()).locator('html[data-theme="light"]').waitFor();
+  const next = await world.window();
+  await next.locator('html[data-theme="light"]').waitFor();
+  // The tip of one choice lies over no other. Pressed is whatever the pointer meets there.
+  await next.getByRole('button', { name: 'Light theme' }).hover();
+  await next.getByText('Use the light theme').waitFor();
+  await next.getByRole('button', { name: 'Dark theme' }).click({ force: true });
+  await next.locator('html[data-theme="dark"]').waitFor({ timeout: 10_000 });
 });
 
 test('a change is read once for all who show it', async () => {

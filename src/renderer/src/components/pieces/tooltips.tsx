@@ -106,10 +106,11 @@ function clippedText(element: Element): string | null {
 function place(box: HTMLElement, element: Element): void {
   const anchor = element.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = box;
-  // Where one entry stands right under the other, a tip would cover the next one.
-  if (element.closest('[data-tips="beside"]')) {
+  // Where one entry stands right under or beside the other, a tip would cover the next one.
+  const list = element.closest('[data-tips="beside"]');
+  if (list) {
     const top = anchor.top + (anchor.height - height) / 2;
-    box.style.left = `${anchor.right + GAP}px`;
+    box.style.left = `${list.getBoundingClientRect().right + GAP}px`;
     box.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
     return;
   }

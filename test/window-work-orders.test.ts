@@ -182,6 +182,63 @@ test('the order at hand stays open while agents work on others', async () => {
   await expect.poll(deployed).toEqual(['2026-12-02']);
 });
 
+test('what failed is over with its view, and what fails once its owner has left is still told', async () => {
+  const { call, internet, service, window } = await startWorld({ dueTasks: [] });
+  const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
+  const { workOrder } = await call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Gas', targetUrls: ['/gas'] },
+  });
+  const deployed = { workOrderId: workOrder.id, releaseId: null, commitSha: null, date: '2026-12-01' };
+  updateWorkOrderVerification(service.context.stores.workspace, workOrder.id, { status: 'merged' });
+  await call('workOrders.confirmDeployment', { siteUid, ...deployed });
+  let answer = Promise.resolve();
+  const hold = () => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    answer = promise;
+    return resolve;
+  };
+  internet.host('acme.example', () => answer.then(() => new Response('', { status: 500 })));
+  const page = await window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
+  const failure = page.getByRole('alert').filter({ hasText: 'The live page failed its checks' });
+  const check = () => page.getByRole('button', { name: 'Check the live page (US$0)' }).click();
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const lens = (name: string) => page.getByRole('tab', { name }).click();
+  const isOver = () => failure.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Export Brief (.md)' }).click();
+  await check();
+  await failure.waitFor();
+  await press('Verification trail');
+  await isOver();
+  await press('Work orders');
+  await check();
+  await failure.waitFor();
+  await lens('Reports');
+  await isOver();
+  await page.getByRole('status').filter({ hasText: 'the brief as a Markdown file' }).waitFor();
+
+  await lens('Work Orders');
+  expect(await failure.count()).toBe(0);
+  let goOn = hold();
+  await check();
+  await lens('Reports');
+  goOn();
+  await failure.waitFor();
+
+  await lens('Work Orders');
+  goOn = hold();
+  await check();
+  await press('Verification trail');
+  await isOver();
+  goOn();
+  await failure.waitFor();
+  // The next check will have something else to say.
+  hold();
+  await press('Check https://acme.example/gas');
+  await isOver();
+});
+
 test('an addendum can be read and saved only while the service answers', async () => {
   const { call, window, service } = await startWorld();
   await call('sites.create', SITE);

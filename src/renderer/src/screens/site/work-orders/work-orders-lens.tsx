@@ -1,6 +1,7 @@
 import { GitPullRequestArrow, Plus, RefreshCw } from 'lucide-react';
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { useNotices } from '../../../acts/notices.ts';
 import { Button, IconButton } from '../../../components/pieces/button.tsx';
 import { Choice } from '../../../components/pieces/choice.tsx';
 import { useSite } from '../../../components/site/site-queries.ts';
@@ -36,6 +37,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   const choice = useOrderChoice(query.data?.workOrders);
   const bundle = useBundle(siteUid, choice.selected?.id);
   const hasRepo = useSite(siteUid).data?.has_repo ?? false;
+  const notices = useNotices();
 
   const showAsked = useEffectEvent(() => {
     // The id that follows "work-order:"
@@ -57,6 +59,9 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
     keep({ workOrderDraft: null });
   });
   useLayoutEffect(() => takeDraft(), [workOrderDraft]);
+
+  // What failed in one view is over with it. An act that fails later says so wherever its owner is by then.
+  useLayoutEffect(() => () => notices.clear('failure'), [notices, view]);
 
   function toggleForm() {
     setIsWriting(!isWriting);

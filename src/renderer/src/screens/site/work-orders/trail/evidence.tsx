@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { BridgeInput } from '#bridge/bridge-types.ts';
 import type { TrailOrder } from '#shared/releases/verification-trail.ts';
 import type { InvestigationWindow } from '#shared/search/investigation-source.ts';
+import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
@@ -35,6 +36,7 @@ export function Evidence({ order, siteUid, disabled, onOpenOrder }: EvidenceProp
     on: `evidence ${siteUid}`,
     inPlace: true,
   });
+  const notices = useNotices();
   const current = currentStep(order);
   const shown = chosen ?? current;
   const isBusy = disabled || act.isBusy;
@@ -43,6 +45,8 @@ export function Evidence({ order, siteUid, disabled, onOpenOrder }: EvidenceProp
   async function record(what: string, work: () => Promise<unknown>) {
     if (isBusy) return;
     setPending(what);
+    // An earlier check that took long may have failed only here.
+    notices.clear('failure');
     if (await act.run(work)) setChosen(null);
     setPending(null);
   }

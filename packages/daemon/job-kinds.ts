@@ -21,7 +21,8 @@ import { checkSubmission } from './work-orders/submission/check-submission.ts';
 const AGAIN = 'Start it again if it is still needed.';
 const BY_ITSELF = 'The next scheduled run makes up for it.';
 /** Prospects' sites are looked at only when somebody asks for it. */
-const unlessProspect = (site: SiteRow | null) => (site?.cadence_mode === 'prospect_only' ? AGAIN : BY_ITSELF);
+const byItselfForClients = (site: SiteRow | null) =>
+  site?.cadence_mode === 'prospect_only' ? AGAIN : BY_ITSELF;
 const PAID =
   'What was already sent is charged, and its results can be collected for free. Price the run again to do the rest.';
 
@@ -30,9 +31,9 @@ const PAID =
  * answers, since the types of `JobRunner.start` are made from this table.
  */
 export const jobKinds = {
-  snapshot: { paid: false, resumable: false, ifInterrupted: unlessProspect, run: takeSnapshots },
+  snapshot: { paid: false, resumable: false, ifInterrupted: byItselfForClients, run: takeSnapshots },
   gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN, run: backfillSearches },
-  crawl: { paid: false, resumable: false, ifInterrupted: unlessProspect, run: crawlSite },
+  crawl: { paid: false, resumable: false, ifInterrupted: byItselfForClients, run: crawlSite },
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },

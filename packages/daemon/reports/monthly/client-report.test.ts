@@ -99,7 +99,9 @@ test('a report says what is known of its month, and why something is not', async
   expect(data).toMatchObject({
     period: { label: 'November 2026', timeZone: 'Australia/Sydney' },
     note: 'Thank you.',
-    enquiries: { current: { received: null, note: 'Enquiries are not set up for this site.' } },
+    enquiries: {
+      current: { received: null, note: expect.stringContaining('exported reports leave them out') },
+    },
     timelineNotes: [
       { date: '2026-11-02', text: 'Phones were down' },
       { date: '2026-11-30', text: 'New van' },

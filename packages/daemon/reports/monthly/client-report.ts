@@ -1,9 +1,10 @@
 import { getReportNote } from '#engine/storage/workspace/report-notes.ts';
 import { listTimelineAnnotations } from '#engine/storage/workspace/timeline-annotations.ts';
-import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
+import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import type { MonthlyReport } from '#shared/reports/monthly/monthly-paper.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { summariseEnquiries } from '../../enquiries/summarise-enquiries.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -26,8 +27,13 @@ export interface ReportRequest
   siteUid: string;
 }
 
+export interface ClientReport extends MonthlyReport {
+  /** What it says of each release, by the release's id: null while there is no verdict. Later reports go by it. */
+  verdicts: Record<string, ReportedRelease['verdict']>;
+}
+
 /** All that a client reads about a period. */
-export function clientReport(stores: TaskStores, request: ReportRequest): ClientReportData {
+export function clientReport(stores: TaskStores, request: ReportRequest): ClientReport {
   const { workspace } = stores;
   const { siteUid, includeDraftVerdicts = true } = request;
   const site = requireSite(workspace, { siteUid });
@@ -46,7 +52,7 @@ export function clientReport(stores: TaskStores, request: ReportRequest): Client
     generatedAt: isoUtcNow(),
     note: getReportNote(workspace, siteUid, noteMonth(period)),
     enquiries: { current, previous, lastYear },
-    releases: reportedReleases(stores, site, period, includeDraftVerdicts),
+    ...reportedReleases(stores, site, period, includeDraftVerdicts),
     timelineNotes: notes
       .filter(({ client_visible }) => client_visible === 1)
       .map(({ note_date: date, text }) => ({ date, text }))

@@ -79,7 +79,7 @@ test('nothing is exported with an identity that is damaged, or was changed meanw
   const { workspace, layout } = context.stores;
   const siteUid = searchedSite(context.stores, 'north', YEAR);
   const site = getSite(workspace, siteUid)!;
-  const { data } = await call('reports.preview', { siteUid });
+  const data = await context.storeWork.read('clientReport', { siteUid });
   const written = await writeReport(context, site, data, layout.reportsDir, 'north.html');
   await call('reports.saveBranding', { siteUid: null, branding: AGENCY });
   expect(() => recordReports(context, [written])).toThrow(/branding was changed/);

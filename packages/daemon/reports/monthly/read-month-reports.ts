@@ -1,11 +1,11 @@
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireBranding } from '../require-branding.ts';
+import type { ClientReport } from './client-report.ts';
 import type { WrittenReport } from './written-reports.ts';
 
 export type SkippedSite = MonthlyReportExportResult['skipped'][number];
@@ -66,12 +66,12 @@ async function readReport(
 }
 
 /** Whether a client would read of nothing but what isn't known. */
-function isEmpty({ enquiries, releases, timelineNotes, search, note }: ClientReportData): boolean {
-  const known = [enquiries.current.received, search.current.clicks, note, ...releases, ...timelineNotes];
-  return known.every((each) => each === null);
+function isEmpty({ enquiries, search, note, timelineNotes, ...changes }: ClientReport): boolean {
+  const known = [enquiries.current.received, search.current.clicks, note, ...timelineNotes];
+  return [...known, ...changes.releases, ...changes.earlierReleases].every((each) => each === null);
 }
 
-function whyEmpty({ enquiries: { current }, search }: ClientReportData): WhySkipped {
+function whyEmpty({ enquiries: { current }, search }: ClientReport): WhySkipped {
   return {
     reason: current.status === 'not_set_up' ? 'tracking_not_set_up' : 'no_data',
     detail: sentences('There is nothing to report.', current.note, search.note),

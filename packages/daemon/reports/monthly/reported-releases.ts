@@ -9,17 +9,22 @@ import type { ReadBack } from '../../releases/read-back.ts';
 import { signedReadBack } from '../../releases/signed-read-back.ts';
 import { verdictCard } from '../../releases/verdict-card.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import type { ClientReport } from './client-report.ts';
+import { isChecked, newlyCheckedReleases } from './newly-checked-releases.ts';
 
 type Verdict = ReadBack['verdict'];
 type Outcome = Pick<ReportedRelease, 'verdict' | 'readyDate' | 'evidence'>;
 
-/** The changes that went live in a period, the earliest first, each with what became of it as far as that is known. */
+/**
+ * The changes that went live in a period, each with what became of it as far as that is known, and for a month the earlier
+ * ones that have been checked since. The earliest come first.
+ */
 export function reportedReleases(
   stores: TaskStores,
   site: SiteRow,
-  { start, end }: EnquiryPeriod,
+  { kind, start, end }: EnquiryPeriod,
   includeDraftVerdicts: boolean,
-): ReportedRelease[] {
+): Pick<ClientReport, 'releases' | 'earlierReleases' | 'verdicts'> {
   const judged = judgedSite(stores, site);
   const outcomeOf = (release: ReleaseRow): Outcome => {
     const card = includeDraftVerdicts || release.verdict === null ? verdictCard(judged, release) : null;
@@ -31,15 +36,25 @@ export function reportedReleases(
     if (!includeDraftVerdicts || !card.isFinal || card.metricTests.length === 0) return undecided(card);
     return isDoubtful(card, sharesItsWeeks(judged, release, card)) ? UNKNOWN : decided(card);
   };
-  return judged.releases
+  const tell = (release: ReleaseRow): ReportedRelease => ({
+    date: release.release_date,
+    label: inClientsWords(release.label),
+    notes: release.notes,
+    ...outcomeOf(release),
+  });
+  const inPeriod = judged.releases
     .filter(({ release_date: date }) => date >= start! && date <= end!)
     .reverse()
-    .map((release) => ({
-      date: release.release_date,
-      label: inClientsWords(release.label),
-      notes: release.notes,
-      ...outcomeOf(release),
-    }));
+    .map((release) => [release.id, tell(release)] as const);
+  const earlier =
+    kind === 'month' ? [...newlyCheckedReleases(stores.workspace, judged, start!.slice(0, 7), tell)] : [];
+  return {
+    releases: inPeriod.map(([, release]) => release),
+    earlierReleases: earlier.map(([, release]) => release),
+    verdicts: Object.fromEntries(
+      [...inPeriod, ...earlier].map(([id, release]) => [id, isChecked(release) ? release.verdict : null]),
+    ),
+  };
 }
 
 const UNKNOWN: Outcome = { verdict: null, readyDate: null, evidence: null };

@@ -5,18 +5,18 @@ import { saveNewFile } from '#engine/storage/save-new-file.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { monthlyDocument } from '#shared/reports/monthly/monthly-document.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { Stored } from '../../service-context.ts';
 import { paperFonts } from '../paper-fonts.ts';
 import { requireBranding } from '../require-branding.ts';
+import type { ClientReport } from './client-report.ts';
 
 /** A report that lies on the disk and is still to be recorded. */
 export interface WrittenReport {
   site: SiteRow;
-  data: ClientReportData;
+  data: ClientReport;
   htmlPath: string;
   htmlBytes: number;
   /** The hash of the file, and of the same page among the evidence, from where it gets into backups. */
@@ -27,7 +27,7 @@ export interface WrittenReport {
 export async function writeReport(
   { stores }: Stored,
   site: SiteRow,
-  data: ClientReportData,
+  data: ClientReport,
   folder: string,
   fileName: string,
 ): Promise<WrittenReport> {
@@ -61,7 +61,7 @@ export function recordReports({ stores }: Stored, reports: readonly WrittenRepor
           filePath: storedPath(file.htmlPath, layout.reportsDir),
           blobSha256: file.htmlSha256,
           windowDays: data.search.current.totalDays,
-          metadata: { month: monthOf(data), brandingRevision },
+          metadata: { month: monthOf(data), brandingRevision, verdicts: data.verdicts },
         });
         return id;
       }),
@@ -78,7 +78,7 @@ function storedPath(path: string, reportsDir: string): string {
 }
 
 /** The month that a report covers, such as "2026-11". Null for one about some days. */
-export function monthOf({ period }: ClientReportData): string | null {
+export function monthOf({ period }: ClientReport): string | null {
   return period.kind === 'month' ? period.start!.slice(0, 7) : null;
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { WhiteLabel } from '../white-label.ts';
 import { monthlyDocument } from './monthly-document.ts';
 import { enquiries, monthlyData, release } from './monthly-fixture.ts';
+import { monthlyPreview } from './monthly-paper.ts';
 
 const BRAND: WhiteLabel = {
   enabled: true,
@@ -57,3 +58,22 @@ test('without an identity, releases or a time zone the file says so', () => {
   expect(file).toContain('No website changes were logged in November 2026.');
   expect(file).not.toMatch(/<footer|From |Worth knowing|class="paper" [^>]*style/);
 });
+
+test.each([
+  ['no service was ever set up', { status: 'not_set_up', received: null }, false, false],
+  ['the month came before counting began', { status: 'before_tracking', received: null }, true, false],
+  ['nobody has judged any yet', { received: 13, awaitingVerdict: 13 }, true, false],
+  ['one was lost, and the others wait', { received: 13, awaitingVerdict: 12, lost: 1 }, true, true],
+] as const)(
+  'where %s, the client reads of no enquiries that mean nothing',
+  (_, summary, isTold, isJudged) => {
+    const { enquiries: months } = monthlyData();
+    const data = monthlyData({ enquiries: { ...months, current: enquiries(summary) } });
+    const file = monthlyDocument(data, BRAND, '');
+    expect(file.includes('<h2 class="heading">Enquiries</h2>')).toBe(isTold);
+    expect(file.includes('confirmed as genuine')).toBe(isJudged);
+    const preview = monthlyPreview(data, BRAND).__html;
+    expect(preview).toContain('<h2 class="heading">Enquiries</h2>');
+    expect(preview.includes('confirmed as genuine')).toBe(summary.received !== null);
+  },
+);

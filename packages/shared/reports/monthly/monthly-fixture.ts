@@ -1,12 +1,9 @@
-import type {
-  ClientReportData,
-  ClientReportSearchWindow,
-  ReportedRelease,
-} from '../../daemon-registry/client-report.ts';
+import type { ClientReportSearchWindow, ReportedRelease } from '../../daemon-registry/client-report.ts';
 import type { EnquirySummary } from '../../daemon-registry/enquiry-summary.ts';
+import type { MonthlyReport } from './monthly-paper.ts';
 
 /** A plumber's November, with all that a report can hold. */
-export function monthlyData(changes: Partial<ClientReportData> = {}): ClientReportData {
+export function monthlyData(changes: Partial<MonthlyReport> = {}): MonthlyReport {
   const current = enquiries({
     received: 41,
     qualified: 38,
@@ -41,6 +38,7 @@ export function monthlyData(changes: Partial<ClientReportData> = {}): ClientRepo
       }),
       release({ date: '2026-11-24', label: 'Hot water prices', verdict: 'waiting_gsc_lag' }),
     ],
+    earlierReleases: [],
     timelineNotes: [{ date: '2026-11-12', text: 'Office phones down from 9 am to noon.' }],
     search: {
       current: searchWindow(1802),

@@ -17,6 +17,11 @@ import {
   verdictText,
 } from './monthly-words.ts';
 
+export interface MonthlyReport extends ClientReportData {
+  /** Changes from before the period that a client reads the verdict on only now. */
+  earlierReleases: readonly ReportedRelease[];
+}
+
 type Brand = WhiteLabelConfig | null;
 
 /** A verdict is told by its sign too: a client's paper has no green and no red. */
@@ -27,13 +32,23 @@ const SIGNS: Readonly<Record<Verdict, Markup>> = {
   waiting_gsc_lag: html`<circle cx="10" cy="10" r="6.5" stroke-dasharray="2.6 2.5"/>`,
 };
 
-/** All that stands on the paper. */
-export function monthlyPaper(data: ClientReportData, brand: Brand): Markup {
+/** All that a client reads. */
+export function monthlyPaper(data: MonthlyReport, brand: Brand): Markup {
   return html`${head(data, brand)}
-${enquiries(data)}
+${enquiriesForClient(data)}
 ${ownersNote(data, brand)}
-${done(data)}
+${done(data)}${nowChecked(data)}
 ${datedNotes(data)}
+${visits(data)}
+${footer(brand)}`;
+}
+
+/** The same in short for the owner, who is told of enquiries also where there are none to tell a client of. */
+export function monthlyPreview(data: ClientReportData, brand: Brand): Markup {
+  const releases = data.releases.map((release) => ({ ...release, evidence: null }));
+  return html`${head(data, brand)}
+${enquiries(data, jobsLines(data.enquiries.current))}
+${done({ ...data, releases })}
 ${visits(data)}
 ${footer(brand)}`;
 }
@@ -47,7 +62,18 @@ ${brand?.enabled ? brandMark(brand) : html`<p class="caption">Monthly report</p>
 </header>`;
 }
 
-function enquiries({ enquiries: { current, previous, lastYear } }: ClientReportData): Markup {
+/** Nothing where nobody ever counted them. While none is judged, "0 confirmed as genuine" would read as if all were rubbish. */
+function enquiriesForClient(data: ClientReportData): Markup | '' {
+  const { current } = data.enquiries;
+  if (current.status === 'not_set_up') return '';
+  const jobs = jobsLines(current);
+  return enquiries(data, current.awaitingVerdict === current.received ? jobs.slice(1) : jobs);
+}
+
+function enquiries(
+  { enquiries: { current, previous, lastYear } }: ClientReportData,
+  jobs: readonly Markup[],
+): Markup {
   const months = [current, previous, lastYear];
   const most = Math.max(1, ...months.map(({ received }) => received ?? 0));
   const unknown =
@@ -59,7 +85,7 @@ function enquiries({ enquiries: { current, previous, lastYear } }: ClientReportD
 <div class="answer">
 <table aria-label="Enquiries"><tbody>
 ${months.map((month) => monthRow(month, month === current, most))}</tbody></table>
-<div class="said">${unknown}${comparisonText(current, previous) ?? ''}${jobsLines(current)}</div>
+<div class="said">${unknown}${comparisonText(current, previous) ?? ''}${jobs}</div>
 </div>
 <p class="source">${ENQUIRY_SOURCE}</p>
 </section>`;
@@ -83,15 +109,28 @@ ${paragraphs.map((text) => html`<p>${text}</p>`)}
 }
 
 function done({ releases, period }: ClientReportData): Markup {
+  return html`<section class="done">
+<h2 class="heading">What was done</h2>
+${releases.length > 0 ? changes(releases) : html`<p class="faint">No website changes were logged in ${period.label}.</p>`}
+</section>`;
+}
+
+function nowChecked({ earlierReleases }: MonthlyReport): Markup | '' {
+  if (earlierReleases.length === 0) return '';
+  return html`
+<section class="done">
+<h2 class="heading">Earlier changes, now checked</h2>
+${changes(earlierReleases)}
+</section>`;
+}
+
+function changes(releases: readonly ReportedRelease[]): Markup {
   const list = releases.map(
     (release) =>
       html`<li><svg class="sign" viewBox="0 0 20 20" aria-hidden="true">${SIGNS[release.verdict ?? 'waiting_gsc_lag']}</svg><p><b>${longDate(release.date)}: <bdi>${release.label}</bdi></b>. <span>${verdictText(release.verdict, release.readyDate)}</span></p>${proof(release)}</li>
 `,
   );
-  return html`<section class="done">
-<h2 class="heading">What was done</h2>
-${list.length > 0 ? html`<ul>${list}</ul>` : html`<p class="faint">No website changes were logged in ${period.label}.</p>`}
-</section>`;
+  return html`<ul>${list}</ul>`;
 }
 
 /** The clicks that the verdict compares. Before there is one, those afterwards are still coming in. */

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
 import type { WhiteLabelConfig } from '#shared/daemon-registry/inputs/branding.ts';
-import { monthlyPaper } from '#shared/reports/monthly/monthly-paper.ts';
+import { monthlyPreview } from '#shared/reports/monthly/monthly-paper.ts';
 import { brandStyle } from '#shared/reports/paper/paper-brand.ts';
 import { paperStyles } from '#shared/reports/paper/paper-styles.ts';
 import { useFileStyles } from '../use-file-styles.ts';
@@ -12,19 +12,11 @@ interface ReportSummaryProps {
   brand: WhiteLabelConfig | null;
 }
 
-/** A month's report on its sheet of A4. The file says more: the owner's note, dated notes, and the proof of a verdict. */
+/** A month's report on its sheet of A4. The file that a client gets says more. */
 export function ReportSummary({ data, brand }: ReportSummaryProps) {
   const sheet = useRef<HTMLElement>(null);
   const colours = brand?.enabled ? brandStyle(brand) : '';
-  const { __html: content } = monthlyPaper(
-    {
-      ...data,
-      note: null,
-      timelineNotes: [],
-      releases: data.releases.map((release) => ({ ...release, evidence: null })),
-    },
-    brand,
-  );
+  const { __html: content } = monthlyPreview(data, brand);
   useFileStyles(paperStyles);
   useLayoutEffect(() => {
     const paper = sheet.current!;

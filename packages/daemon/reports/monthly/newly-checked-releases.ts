@@ -7,17 +7,12 @@ import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { JudgedSite } from '../../releases/judged-site.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
-type Verdict = ReportedRelease['verdict'];
-
 interface ExportedReport {
   month: string;
   madeOn: string;
   /** What it said of each release, by the release's id. Reports of earlier versions kept nothing of it. */
-  verdicts: Record<string, Verdict> | null;
+  verdicts: Record<string, ReportedRelease['verdict']> | null;
 }
-
-/** A verdict of which only that it was told is known. */
-const SOME = 'some';
 
 /**
  * Of the releases before a month, those whose verdict its report has to tell, by their ids: it came since the month began,
@@ -29,22 +24,24 @@ export function newlyCheckedReleases(
   month: string,
   tell: (release: ReleaseRow) => ReportedRelease,
 ): Map<number, ReportedRelease> {
-  const lastMonth = addDays(`${month}-01`, -1).slice(0, 7);
   const reports = exportedReports(workspace, site);
-  const ofMonth = reports.filter((report) => report.month === month);
-  const ofOthers = reports.filter((report) => report.month !== month);
+  const lastMonth = addDays(`${month}-01`, -1).slice(0, 7);
+  // A change may go live after the report of its month. What is older than a month isn't dug up.
+  const since = reports.some((report) => report.month === lastMonth) ? lastMonth : month;
   const newly = new Map<number, ReportedRelease>();
   for (const release of releases.filter(({ release_date }) => release_date < month).reverse()) {
-    const { id, verdict_ready_date: readyDate, verdict_signed_at: signedAt } = release;
+    const { id, release_date: date, verdict_ready_date: readyDate, verdict_signed_at: signedAt } = release;
     const signedOn = signedAt && dayOfSite(site, new Date(signedAt));
-    const isRecent = [readyDate, signedOn].some((day) => day !== null && day >= month);
+    const isRecent = date >= since || [readyDate, signedOn].some((day) => day !== null && day >= month);
+    const wasToldByOlder = reports.some(
+      (report) => !report.verdicts && date.startsWith(report.month) && (readyDate ?? '') <= report.madeOn,
+    );
+    const saying = reports.filter(({ verdicts }) => verdicts?.[id] !== undefined);
     // A report that is made anew tells the same again.
-    const isAgain = ofMonth.some(({ verdicts }) => verdicts?.[id]);
-    const said = ofOthers
-      .map((report) => saidIn(report, release, lastMonth))
-      .findLast((verdict) => verdict !== undefined);
+    const isAgain = saying.some((report) => report.month === month && report.verdicts![id]);
+    const said = saying.findLast((report) => report.month !== month)?.verdicts?.[id];
     // Each read-back takes milliseconds, and a site may have had thousands of releases.
-    if (!isAgain && said !== null && (said === SOME || !isRecent)) continue;
+    if (!isAgain && said !== null && (wasToldByOlder || !isRecent)) continue;
     const told = tell(release);
     if (isChecked(told) && (isAgain || told.verdict !== said)) newly.set(id, told);
   }
@@ -53,19 +50,6 @@ export function newlyCheckedReleases(
 
 export function isChecked({ verdict }: ReportedRelease): boolean {
   return verdict !== null && verdict !== 'waiting_gsc_lag';
-}
-
-/** Null where the report left the verdict open, and undefined where it told nothing of the release. */
-function saidIn(
-  { month, madeOn, verdicts }: ExportedReport,
-  { id, release_date, verdict_ready_date: readyDate }: ReleaseRow,
-  lastMonth: string,
-): Verdict | typeof SOME | undefined {
-  const verdict = verdicts?.[id];
-  if (verdict !== undefined || !release_date.startsWith(month)) return verdict;
-  if (verdicts === null && (readyDate ?? '') <= madeOn) return SOME;
-  // A change may go live after the report of its month. What is older than a month isn't dug up.
-  return month === lastMonth ? null : undefined;
 }
 
 function exportedReports({ db }: WorkspaceStore, site: SiteRow): ExportedReport[] {

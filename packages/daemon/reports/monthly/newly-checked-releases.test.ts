@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
 const CHANGES = datesBetween('2026-10-01', '2026-12-31').filter((_, at) => at % 3 === 0);
@@ -13,6 +15,11 @@ interface Owner {
   signsAfter?: number;
   /** Until then, the service was of a version whose reports kept nothing of what they said. */
   updatesOn?: string;
+}
+
+/** As if all reports so far had been made by an earlier version. */
+function forgetVerdicts({ db }: WorkspaceStore): void {
+  run(db, "UPDATE report_exports SET metadata_json = json_remove(metadata_json, '$.verdicts')");
 }
 
 /** A site that is changed every third day, and whose client gets a report of each month on the days given. */
@@ -51,12 +58,7 @@ async function reportedSite(madeOn: readonly string[], { signsAfter, updatesOn }
         verdict: 'inconclusive',
       });
     }
-    if (today === updatesOn) {
-      run(
-        stores.workspace.db,
-        "UPDATE report_exports SET metadata_json = json_remove(metadata_json, '$.verdicts')",
-      );
-    }
+    if (today === updatesOn) forgetVerdicts(stores.workspace);
     if (madeOn.includes(today)) told.push(await exported(MONTHS[told.length]!));
   }
   return { told, exported };
@@ -90,6 +92,20 @@ test.each([
     expect(told.at(-1)![1]).toEqual(CHANGES.filter((date) => date >= first && date <= last));
   },
 );
+
+test('a client without search figures reads what the owner signed after an update', async () => {
+  const { call, clock, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace);
+  const change = { siteUid, label: 'New prices', releaseDate: '2026-11-05' };
+  const { release } = await call('releases.manage', { action: 'log', ...change });
+  await call('reports.export', { siteUid, month: '2026-11' });
+  forgetVerdicts(workspace);
+  clock.set('2026-12-20T00:00:00Z');
+  await call('releases.manage', { action: 'sign_off_verdict', releaseId: release.id, verdict: 'worked' });
+  const { html } = await call('reports.preview', { siteUid, month: '2026-12' });
+  expect(html).toMatch(/Earlier changes, now checked.*New prices.*Worked/s);
+});
 
 test('where the month before had no report, a client reads the verdicts that came since the month began', async () => {
   const { exported } = await reportedSite(['2027-01-01']);

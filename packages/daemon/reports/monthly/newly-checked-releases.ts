@@ -33,8 +33,11 @@ export function newlyCheckedReleases(
     const { id, release_date: date, verdict_ready_date: readyDate, verdict_signed_at: signedAt } = release;
     const signedOn = signedAt && dayOfSite(site, new Date(signedAt));
     const isRecent = date >= since || [readyDate, signedOn].some((day) => day !== null && day >= month);
+    // Without search figures, there is a verdict only once it's signed.
+    const judgedOn = readyDate ?? signedOn;
     const wasToldByOlder = reports.some(
-      (report) => !report.verdicts && date.startsWith(report.month) && (readyDate ?? '') <= report.madeOn,
+      ({ month: own, madeOn, verdicts }) =>
+        !verdicts && date.startsWith(own) && judgedOn !== null && judgedOn <= madeOn,
     );
     const saying = reports.filter(({ verdicts }) => verdicts?.[id] !== undefined);
     // A report that is made anew tells the same again.

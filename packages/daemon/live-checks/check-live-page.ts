@@ -13,19 +13,17 @@ import {
 } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { findNoIndex, noIndexInWords } from '../sources/web/find-no-index.ts';
-import { isFile } from '../sources/web/is-page.ts';
+import { isFile, isHostsNotice, turnsProgramsAway } from '../sources/web/is-page.ts';
 import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
 import type { Asset } from './read-live-page.ts';
 
 /** What the check asks of every page. */
-export const CANARY_RULES = {
-  requireHttp200: true,
-  maxRedirects: 1,
-  requireRawHtmlText: true,
-  requireJsonLd: true,
-};
+export const CANARY_RULES = { requireHttp200: true, maxRedirects: 1, requireRawHtmlText: true };
+
+/** The checks for what comes with a site's layout, if it has that at all. */
+export const LAYOUT: readonly CanaryCheck[] = ['navPresent', 'ctaPresent', 'canonicalValid', 'jsonLdValid'];
 
 export interface LiveCheck {
   url: string;
@@ -37,6 +35,8 @@ export interface LiveCheck {
   mayBeHidden: boolean;
   /** It may have given way to another page of its site, other than the home page. */
   mayLeadOn: boolean;
+  /** The checks for what the page at an address can do without. Those of the layout when left out. */
+  mayLack?: ((address: string) => readonly string[]) | undefined;
   /** Which addresses may be asked for the page and what it shows. All when left out. */
   mayAsk?: ((address: string) => boolean) | undefined;
 }
@@ -60,7 +60,7 @@ const ASSET_TIMEOUT_MS = 5_000;
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
   { http, storeWork }: ServiceContext,
-  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayAsk }: LiveCheck,
+  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayLack, mayAsk }: LiveCheck,
   signal?: AbortSignal,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
@@ -93,19 +93,24 @@ export async function checkLivePage(
   // "/index.html" is the home page too, as it says itself.
   const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
+  const spared = mayLack?.(answer.url) ?? LAYOUT;
+  // What is there has to be right, whatever the page can do without.
+  const part = (name: CanaryCheck, passed: boolean, detail: string, isMissing = !passed) =>
+    isMissing && spared.includes(name) ? [] : [check(name, passed, detail)];
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
     check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
     check('finalUrl', pageKey(url) === pageKey(answer.url) || (mayLeadOn && gaveWay), answer.url),
-    check('h1Present', h1 !== null, h1 ?? 'No main heading'),
-    check('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),
-    check('ctaPresent', hasCta, hasCta ? 'Found' : 'Nothing to call, write to, fill in or order by'),
-    check('rawHtmlTextOk', rawHtmlTextOk, `${wordCount} words without scripts`),
-    check('canonicalValid', canonicalValid, canonical ?? 'No canonical address'),
-    check(
+    ...part('h1Present', h1 !== null, h1 ?? 'No main heading'),
+    ...part('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),
+    ...part('ctaPresent', hasCta, hasCta ? 'Found' : 'Nothing to call, write to, fill in or order by'),
+    ...part('rawHtmlTextOk', rawHtmlTextOk, `${wordCount} words without scripts`),
+    ...part('canonicalValid', canonicalValid, canonical ?? 'No canonical address', canonical === null),
+    ...part(
       'jsonLdValid',
       isDataSound && jsonLdTypes.length > 0,
       isDataSound ? jsonLdTypes.join(', ') || 'No structured data' : 'Structured data that can’t be read',
+      isDataSound && jsonLdTypes.length === 0,
     ),
     check('deadAssetsOk', deadAssets.length === 0, deadInWords(deadAssets, assets.length, answer.url)),
     check(
@@ -129,6 +134,9 @@ export async function checkLivePage(
   // Many sites answer for what they don't have with their home page, or with one that says so.
   if (isForPrograms(url) && answer.status === 200 && !isFile(answer)) {
     checks.push(check('fetch', false, 'It is empty, or a web page came in its place'));
+  }
+  if (turnsProgramsAway(answer) || isHostsNotice(answer)) {
+    checks.push(check('fetch', false, 'A notice of its host or a test for robots came in its place'));
   }
   return {
     url,

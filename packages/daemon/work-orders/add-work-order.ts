@@ -1,7 +1,7 @@
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { saveWorkOrderMaker } from '#engine/storage/workspace/work-order-makers.ts';
-import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { createWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -25,15 +25,24 @@ import { targetAddress, targetFreezes } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
 
+const KEEPS =
+  'Every target page keeps the main heading, canonical address and structured data that it had. A new one has a main heading.';
+/** What earlier versions asked for in its place, also of pages that never had it. */
+const ONCE_ASKED = 'Every target page has one main heading, a canonical address and valid structured data.';
+
 /** What an order asks for when nobody said what it takes for its pages to be right. */
 export function usualChecks(kind: Input['kind']): string[] {
   return [
     kind === 'consolidation_redirect'
       ? 'Every target page answers with HTTP 200, or leads to the page that took its place.'
       : 'Every target page answers with HTTP 200 at its own address.',
-    'Every target page has one main heading, a canonical address and valid structured data.',
+    KEEPS,
     'Every business fact on the pages matches a verified fact.',
   ];
+}
+
+export function acceptanceChecks({ acceptance_checks_json: checks }: WorkOrderRow): string[] {
+  return JSON.parse(checks.replace(ONCE_ASKED, KEEPS));
 }
 
 /** Puts an order up for agents to take. While a release freezes one of its pages, it is held back. */

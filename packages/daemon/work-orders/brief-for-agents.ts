@@ -6,7 +6,7 @@ import { cutText } from '#shared/cut-text.ts';
 import { isOwnersDecision } from '#shared/is-owners-decision.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
-import { usualChecks } from './add-work-order.ts';
+import { acceptanceChecks, usualChecks } from './add-work-order.ts';
 
 /** So much of a question the Inbox shows. What the owner may not have read is no part of what was answered. */
 export const LONGEST_QUESTION = 1_000;
@@ -26,7 +26,7 @@ export function briefForAgents({ stores }: Stored, order: WorkOrderRow): string 
 
 /** What the work has to meet. */
 export function checksForAgents({ stores }: Stored, order: WorkOrderRow): string[] {
-  const checks: string[] = JSON.parse(order.acceptance_checks_json);
+  const checks = acceptanceChecks(order);
   if (!isMadeByAgent(stores.workspace, order)) return checks;
   const usual = usualChecks(order.kind);
   return checks.map((check) => (usual.includes(check) ? check : `An agent wrote: ${inOneLine(check)}`));

@@ -91,7 +91,7 @@ test('a page that still asks to be left out of searches has not passed, unless i
 
   const submit = async (canaryUrl: string) => {
     const { result } = await world.call('workOrders.submit', {
-      ...{ id: fresh, summary: 'Wrote it.', canaryUrl, async: false },
+      ...{ id: await order('Write the page', '/new'), summary: 'Wrote it.', canaryUrl, async: false },
     });
     return result!.canaryResult!.checks.find(({ name }) => name === 'robotsAiCrawlersOk');
   };

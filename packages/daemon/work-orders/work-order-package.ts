@@ -5,6 +5,7 @@ import { roomInAnswer } from '../server/record-size.ts';
 import type { Stored } from '../service-context.ts';
 import { briefForAgents, checksForAgents } from './brief-for-agents.ts';
 import { standingFacts } from './facts-for-claims.ts';
+import { askedFor } from './may-lack.ts';
 import { playbookText } from './playbooks.ts';
 import { requireOrder } from './require-order.ts';
 import { groundsOf } from './submission/claims/grounds.ts';
@@ -48,6 +49,7 @@ export function workOrderPackage({ stores }: Stored, id: string): DaemonOutput<'
     canarySpec: {
       urls: targetUrls.flatMap((target) => targetAddress(site, target) ?? []),
       ...CANARY_RULES,
+      requireJsonLd: askedFor(order).includes('jsonLdValid'),
     },
   };
 }

@@ -44,7 +44,7 @@ const SUSPENDED =
   /<title[^>]*>\s*((this|your|the) )?((web|site|account|domain|hosting|service) ?)+(has )?((been|is|was) )?(temporarily )?(suspended|expired)[.!]?\s*([-–|][^<]*)?<|location\.href="\/lander"/i;
 
 /** Whether visitors see what a host shows in place of a site that it has suspended, or doesn't have. */
-function isHostsNotice(answer: HttpAnswer): boolean {
+export function isHostsNotice(answer: HttpAnswer): boolean {
   return URL.parse(answer.url)?.pathname.startsWith('/cgi-sys/') || SUSPENDED.test(beginningOf(answer));
 }
 

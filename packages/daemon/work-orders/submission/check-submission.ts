@@ -2,6 +2,7 @@ import { getSiteVerification } from '#engine/storage/control/site-verification.t
 import {
   changeSubmission,
   getSubmission,
+  type PagesBefore,
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -22,6 +23,7 @@ import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { presentAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
+import { lookBefore, mayLack } from '../may-lack.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
@@ -71,6 +73,7 @@ export async function checkSubmission(
 }
 
 interface Found {
+  before: PagesBefore;
   build: BuildVerification;
   claimAudit: ClaimAudit;
   factsToSave: Record<string, string>;
@@ -90,6 +93,7 @@ async function examine(
   const { control, workspace } = service.stores;
   const settings = getSiteVerification(control, site.site_uid);
   progress({ done: 0, total: 3, label: 'Checking the build' });
+  const before = await lookBefore(service, site, order, signal);
   const work = base && head ? { title: order.title, base, head, leasedAt: order.base_commit } : null;
   const change = work && (await changeToCheck(service, site, work));
   const build = await verifyBuild(site, settings, change && { ...change, submitted: head! }, helpers);
@@ -113,6 +117,7 @@ async function examine(
     // Some hand in the live page itself.
     mayBeHidden: !isTarget(site, order, canaryUrl) || mayStayHidden(workspace, order, canaryUrl),
     mayLeadOn: order.kind === 'consolidation_redirect',
+    mayLack: mayLack(order, before),
     mayAsk,
   };
   const seen = preview && (await checkLivePage(service, preview, signal));
@@ -123,13 +128,13 @@ async function examine(
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });
-  return { build, claimAudit, factsToSave, canaryResult, needsInputReasons };
+  return { before, build, claimAudit, factsToSave, canaryResult, needsInputReasons };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
+  { before, build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
@@ -145,7 +150,7 @@ function settle(
   changeSubmission(control, submission.id, {
     status: 'running',
     result: {
-      ...{ build, claimAudit, factsToSave, needsInputReasons },
+      ...{ before, build, claimAudit, factsToSave, needsInputReasons },
       ...(canaryResult && { canaryUrl: canaryResult.url }),
     },
   });

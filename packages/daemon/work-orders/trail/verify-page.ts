@@ -1,3 +1,4 @@
+import { getLatestResult } from '#engine/storage/control/work-order-submissions.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { addToRelease, getRelease, releasePages } from '#engine/storage/workspace/releases.ts';
 import {
@@ -26,6 +27,7 @@ import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireOwnPage } from '../../sites/require-page.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { mayLack } from '../may-lack.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { isTarget, targetAddress } from '../targets.ts';
@@ -44,7 +46,7 @@ export async function verifyPage(
   service: ServiceContext,
   input: Input,
 ): Promise<DaemonOutput<'canary.verify'>> {
-  const { workspace } = service.stores;
+  const { control, workspace } = service.stores;
   const site = requireSite(workspace, input);
   const orderOf = () => (input.workOrderId ? requireOrderOf(workspace, site, input.workOrderId) : null);
   const asked = orderOf();
@@ -59,6 +61,7 @@ export async function verifyPage(
     expectedCanonical,
     mayBeHidden,
     mayLeadOn: asked?.kind === 'consolidation_redirect',
+    mayLack: asked ? mayLack(asked, getLatestResult(control, asked.id)?.before) : undefined,
   });
 
   return joinWrites(workspace.db, () => {

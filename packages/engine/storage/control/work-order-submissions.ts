@@ -30,6 +30,9 @@ export interface WorkOrderSubmissionRow {
   finished_at: string | null;
 }
 
+/** The live checks that each page of an order failed before the work on it, by its path. */
+export type PagesBefore = Record<string, readonly string[]>;
+
 /** What the check of a submission found. */
 export interface SubmissionResult {
   build: BuildVerification;
@@ -39,6 +42,8 @@ export interface SubmissionResult {
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */
   canaryUrl?: string;
+  /** Not in results of earlier versions. */
+  before?: PagesBefore;
 }
 
 export interface NewSubmission {

@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import { askedFor } from './may-lack.ts';
+
+const DATA = '<script type="application/ld+json">{"@type": "Plumber"}</script>';
+const H1 = '<h1>Prices</h1>';
+const BARE = `<p>${'We mend taps and drains all over town. '.repeat(5)}</p>`;
+const WHOLE = `<link rel="canonical" href="/prices">${DATA}<nav></nav>${H1}${BARE}<form></form>`;
+const NOTICE = '<title>Account Suspended</title><h1>This account has been suspended</h1>';
+const GONE = new Response('', { status: 404 });
+
+async function siteWithPages() {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(world.service.context.stores.workspace, { url: 'https://tidewell.example/' });
+  let page: string | Response = BARE;
+  const answer = ({ url }: Request) => {
+    if (typeof page !== 'string') return page.clone();
+    return new Response(url.endsWith('/robots.txt') ? '' : page, {
+      headers: { 'content-type': 'text/html' },
+    });
+  };
+  for (const host of ['tidewell.example', 'staging.tidewell.example']) world.internet.host(host, answer);
+  const order = async (title: string, more = {}) => {
+    const { workOrder } = await world.call('workOrders.create', {
+      ...{ siteUid, kind: 'page_refresh', title, targetUrls: ['/prices'], ...more },
+    });
+    return workOrder.id;
+  };
+  return {
+    world,
+    order,
+    show(now: string | Response) {
+      page = now;
+    },
+    handIn: (id: string, more = {}) =>
+      world.call('workOrders.submit', { id, summary: 'Wrote the text.', async: false, ...more }),
+    async failed(workOrderId?: string) {
+      const look = { siteUid, url: '/prices', scheduleUrlInspection72h: false };
+      const { checks } = await world.call('canary.verify', { ...look, ...(workOrderId && { workOrderId }) });
+      return checks.flatMap(({ name, passed }) => (passed ? [] : name));
+    },
+  };
+}
+
+test('a page has to keep what it had, to get what its order asks for, and to be sound', async () => {
+  const { order, show, handIn, failed } = await siteWithPages();
+  const PRICE = 'Put the price up, and leave the h1 and the schema alone';
+  for (const [what, before, title, after, expected] of [
+    ['a bare page', BARE, PRICE, BARE, []],
+    ['one that scripts fill', '<div id="root">', PRICE, '<div id="root">', []],
+    ['lost data', WHOLE, PRICE, WHOLE.replace(DATA, ''), ['jsonLdValid']],
+    ['a lost heading', WHOLE, PRICE, WHOLE.replace(H1, ''), ['h1Present']],
+    [
+      'all of it lost',
+      WHOLE,
+      PRICE,
+      '',
+      ['h1Present', 'navPresent', 'ctaPresent', 'rawHtmlTextOk', 'canonicalValid', 'jsonLdValid'],
+    ],
+    ['data that can’t be read', BARE, PRICE, BARE + DATA.replace('}', ''), ['jsonLdValid']],
+    [
+      'another site’s address',
+      BARE,
+      PRICE,
+      `<link rel="canonical" href="//old.example">${BARE}`,
+      ['canonicalValid'],
+    ],
+    ['data that was asked for', BARE, 'Add FAQ schema', BARE, ['jsonLdValid']],
+    ['data that came', BARE, 'Add FAQ schema', BARE + DATA, []],
+    ['a heading that was asked for', BARE, 'Give the page a main heading', BARE, ['h1Present']],
+    ['a new page', GONE, PRICE, H1 + BARE, []],
+    ['a new page without a heading', GONE, PRICE, BARE, ['h1Present']],
+    ['a site that was silent', Response.error(), PRICE, BARE, []],
+    ['a site that had trouble', new Response(H1, { status: 500 }), PRICE, BARE, []],
+    ['a site that was suspended', NOTICE, PRICE, BARE, []],
+    ['one that is now', BARE, PRICE, NOTICE + BARE, ['fetch']],
+  ] as const) {
+    show(before);
+    const id = await order(title);
+    await handIn(id);
+    show(after);
+    expect.soft(await failed(id), what).toEqual(expected);
+  }
+  show(BARE);
+  expect(await failed()).toEqual(['h1Present']);
+});
+
+test('the first look at a page counts, however often its work is handed in, and previews are held to it', async () => {
+  const { world, order, show, handIn, failed } = await siteWithPages();
+  show(WHOLE);
+  const id = await order('Put the price up');
+  const doubtful = { summary: 'Taps from $95.', canaryUrl: 'https://staging.tidewell.example/prices' };
+  expect((await handIn(id, doubtful)).submission.needsInputReasons).toHaveLength(1);
+  show(WHOLE.replace(H1, ''));
+  const { submission } = await handIn(id, doubtful);
+  expect(submission.needsInputReasons).toContain('Preview: Main heading missing.');
+  await handIn(id, { skipCanary: true });
+  expect(await failed(id)).toEqual(['h1Present']);
+  // Earlier versions kept nothing of the pages.
+  world.service.context.stores.control.db.exec(
+    `UPDATE work_order_submissions SET result_json = json_remove(result_json, '$.before')`,
+  );
+  expect(await failed(id)).toEqual([]);
+
+  show(Response.error());
+  world.internet.asked.length = 0;
+  await handIn(await order('Put all prices up', { targetUrls: ['/taps', '/drains', '/gas'] }));
+  expect(new Set(world.internet.asked.map(({ url }) => new URL(url).pathname))).toEqual(new Set(['/taps']));
+});
+
+test('data is asked of agents only where the order is about it, also in orders of earlier versions', async () => {
+  const { world, order } = await siteWithPages();
+  const earlier = 'Every target page has one main heading, a canonical address and valid structured data.';
+  const read = async (title: string, acceptanceChecks?: string[]) => {
+    const id = await order(title, acceptanceChecks && { acceptanceChecks });
+    const { canarySpec, acceptanceChecks: told } = (await world.call('workOrders.get', { id })).package;
+    return [canarySpec.requireJsonLd, ...told];
+  };
+  const [isAsked, , keeps] = await read('Put the price up');
+  expect([isAsked, keeps]).toEqual([false, expect.stringContaining('that it had')]);
+  expect(await read('Put the price up', [earlier])).toEqual([false, keeps]);
+  expect(await read('Put the price up', ['It has valid structured data'])).toEqual([true, expect.anything()]);
+});
+
+test.each([
+  ['Give the page an H1', ['h1Present']],
+  ['The page has no heading', ['h1Present']],
+  ['Add a heading for the Sunday prices', []],
+  ['Much of the page is there only once scripts have run', ['rawHtmlTextOk']],
+  ['Set the canonical address, and add LocalBusiness schema', ['canonicalValid', 'jsonLdValid']],
+  ['Don’t forget the structured data', ['jsonLdValid']],
+  ['Change the price. Don’t touch the h1, the canonical link or the schema.', []],
+  ['Keep the page short, and add JSON-LD', ['jsonLdValid']],
+  ['Take out the old schema', []],
+])('%s: what that asks for', (title, expected) => {
+  const order = { kind: 'page_refresh', title, brief_md: '', acceptance_checks_json: '[]' } as WorkOrderRow;
+  expect(askedFor(order)).toEqual(expected);
+});

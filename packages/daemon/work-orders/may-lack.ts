@@ -1,0 +1,73 @@
+import { getLatestResult, type PagesBefore } from '#engine/storage/control/work-order-submissions.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { pageKey } from '#shared/page-address.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
+import { checkLivePage, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { acceptanceChecks, usualChecks } from './add-work-order.ts';
+import { targetAddress, targetsOf } from './targets.ts';
+
+/** How an order speaks of what many a page does without. "A heading for the prices" is not the page's own. */
+const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
+  h1Present:
+    /\bh1s?\b|\b(main|page|top|first[- ]level|a|no|missing|clear|proper) heading\b(?! (above|below|over|for|["“'‘]))|heading (is )?missing/i,
+  rawHtmlTextOk: /\b(java)?scripts?\b|prerender|server[- ](side|render)/i,
+  canonicalValid: /canonical/i,
+  jsonLdValid: /structured data|schema|json-?ld|rich (result|snippet)|localbusiness|faqpage/i,
+};
+/** What is to stay as it is, or to go, isn't asked for. */
+const LEFT_ALONE =
+  /\b(keep|leave|remove|delete|take out|(don['’]?t|do not|without) (add|chang|edit|remov|touch)\w*)\b((?!\b(add|but|fix|give|put|write)\b)[^.;\n])*/gi;
+
+/** An order can name thousands of pages, and its agent waits. */
+const LONGEST_LOOK_MS = 60_000;
+
+/** The checks for what an order's pages have to show, also where they never had it. */
+export function askedFor(order: WorkOrderRow): string[] {
+  const usual = usualChecks(order.kind);
+  const own = acceptanceChecks(order).filter((check) => !usual.includes(check));
+  const text = [order.title, order.brief_md, ...own].join('\n').replaceAll(LEFT_ALONE, '');
+  return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
+}
+
+/** What each page of an order can do without: what it lacked before. Where nobody knows that, all but its text. */
+export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveCheck['mayLack'] {
+  const asked = askedFor(order);
+  return (address) =>
+    (before[placeOf(address)] ?? [...LAYOUT, 'h1Present']).filter((check) => !asked.includes(check));
+}
+
+/** Looks at an order's pages as they still are. What an earlier look found stands, since the work may be live by now. */
+export async function lookBefore(
+  service: ServiceContext,
+  site: SiteRow,
+  order: WorkOrderRow,
+  signal: AbortSignal,
+): Promise<PagesBefore> {
+  const before = { ...getLatestResult(service.stores.control, order.id)?.before };
+  const end = performance.now() + LONGEST_LOOK_MS;
+  for (const target of targetsOf(order)) {
+    if (performance.now() > end) break;
+    const url = targetAddress(site, target);
+    if (url === null || placeOf(url) in before) continue;
+    // The page itself, and nothing that it shows or leads to.
+    const mayAsk = (address: string) => pageKey(address) === pageKey(url);
+    const page = { url, siteUrl: site.url, mayBeHidden: true, mayLeadOn: false, mayLack: () => [], mayAsk };
+    const { httpStatus, checks } = await checkLivePage(service, page, signal);
+    // A silent site would be silent for each of its pages.
+    if (httpStatus === null) break;
+    const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
+    // What came in place of the page says nothing of it.
+    if (failed.includes('fetch') || httpStatus >= 500) continue;
+    before[placeOf(url)] = httpStatus === 200 ? failed : LAYOUT;
+  }
+  return before;
+}
+
+/** A preview has its page at the same place of another host. */
+function placeOf(address: string): string {
+  const { path, search } = parsePageUrl(address)!;
+  return path + search;
+}

@@ -11,6 +11,18 @@ test('structured data is read however deep it goes', () => {
   expect(withData('{"@type": "Menu"')).toMatchObject({ jsonLdTypes: [], isDataSound: false });
 });
 
+test.each([
+  ['//<![CDATA[\n', '\n//]]>\n'],
+  ['/* <![CDATA[ */', '/* ]]> */'],
+  ['<![CDATA[', ']]>'],
+  ['\n<!--', '-->'],
+])('structured data is read between %j and %j, and there is none where nothing stands', (start, end) => {
+  const read = (data: string) => withData(start + data + end);
+  expect(read('{"@type": "Menu"}')).toMatchObject({ jsonLdTypes: ['Menu'], isDataSound: true });
+  expect(read('')).toMatchObject({ jsonLdTypes: [], isDataSound: true });
+  expect(read('{')).toMatchObject({ isDataSound: false });
+});
+
 test('an endless address that all others are relative to counts for nothing', () => {
   const html = `<base href="/${'a'.repeat(100_000)}/"><link rel="icon" href="b"><img src="b">`;
   expect(readLivePage(html, 'https://a.example/').assets).toMatchObject([{ url: 'https://a.example/b' }]);

@@ -27,6 +27,8 @@ const LEADS_TO_CONTACT =
 const MAY_BE_MENU = /^(?:header|footer|section|aside|div|table|td|ul|ol|menu)$/;
 /** In an id, a class or a tag, but for "navy" and "unavailable". */
 const SAYS_MENU = /nav(?![ay])|menu/i;
+/** What old browsers needed around scripts, and some sites still put around their data. Search engines pass over it. */
+const AROUND_DATA = /^(\/[/*] ?)?<!(--|\[CDATA\[)( ?\*\/)?|(\/[/*] ?)?(--|\]\])>( ?\*\/)?$/g;
 
 export function readLivePage(html: string, address: string): LivePage {
   const { h1, canonical, robots, text } = readContent(html, address);
@@ -75,7 +77,11 @@ export function readLivePage(html: string, address: string): LivePage {
     },
   });
   parser.end(html);
-  const read = data.map((json) => parseJson(json));
+  const read = data
+    .map((json) => json.trim().replaceAll(AROUND_DATA, ''))
+    // Some is left empty for a script to fill, such as that of reviews.
+    .filter((json) => json.trim() !== '')
+    .map(parseJson);
   return {
     h1,
     canonical,

@@ -99,7 +99,7 @@ export async function checkLivePage(
     isMissing && spared.includes(name) ? [] : [check(name, passed, detail)];
   const checks = [
     check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
-    check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
+    ...part('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
     check('finalUrl', pageKey(url) === pageKey(answer.url) || (mayLeadOn && gaveWay), answer.url),
     ...part('h1Present', h1 !== null, h1 ?? 'No main heading'),
     ...part('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),

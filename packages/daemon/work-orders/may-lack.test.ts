@@ -110,6 +110,20 @@ test('the first look at a page counts, however often its work is handed in, and 
   expect(new Set(world.internet.asked.map(({ url }) => new URL(url).pathname))).toEqual(new Set(['/taps']));
 });
 
+test('two redirects to a page are too many, unless it took them before', async () => {
+  const { world, order, handIn, failed } = await siteWithPages();
+  const near = await order('Put the price up');
+  await handIn(near);
+  world.internet.host('tidewell.example', ({ url }) => Response.redirect(url.replace('//', '//www.')));
+  world.internet.host('www.tidewell.example', ({ url }) => {
+    if (url.endsWith('/prices')) return Response.redirect(`${url}/`);
+    return new Response(url.endsWith('/') ? BARE : '', { headers: { 'content-type': 'text/html' } });
+  });
+  const far = await order('Put it up again');
+  await handIn(far);
+  expect([await failed(near), await failed(far)]).toEqual([['redirectHopsOk'], []]);
+});
+
 test('data is asked of agents only where the order is about it, also in orders of earlier versions', async () => {
   const { world, order } = await siteWithPages();
   const earlier = 'Every target page has one main heading, a canonical address and valid structured data.';

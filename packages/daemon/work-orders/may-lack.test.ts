@@ -69,6 +69,7 @@ test('a page has to keep what it had, to get what its order asks for, and to be 
     ],
     ['data that was asked for', BARE, 'Add FAQ schema', BARE, ['jsonLdValid']],
     ['data that came', BARE, 'Add FAQ schema', BARE + DATA, []],
+    ['data that was to go', WHOLE, 'Remove the FAQ schema', WHOLE.replace(DATA, ''), []],
     ['a heading that was asked for', BARE, 'Give the page a main heading', BARE, ['h1Present']],
     ['a new page', GONE, PRICE, H1 + BARE, []],
     ['a new page without a heading', GONE, PRICE, BARE, ['h1Present']],
@@ -148,6 +149,10 @@ test.each([
   ['Change the price. Don’t touch the h1, the canonical link or the schema.', []],
   ['Keep the page short, and add JSON-LD', ['jsonLdValid']],
   ['Take out the old schema', []],
+  ['Take the old price out, and remove it from the schema', ['jsonLdValid']],
+  ['Refresh "schema therapy" landing page', []],
+  ['Write an intro, with no changes to schema or scripts', []],
+  ['Fix the call tracking script', []],
 ])('%s: what that asks for', (title, expected) => {
   const order = { kind: 'page_refresh', title, brief_md: '', acceptance_checks_json: '[]' } as WorkOrderRow;
   expect(askedFor(order)).toEqual(expected);

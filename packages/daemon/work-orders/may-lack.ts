@@ -13,30 +13,45 @@ import { targetAddress, targetsOf } from './targets.ts';
 const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
   h1Present:
     /\bh1s?\b|\b(main|page|top|first[- ]level|a|no|missing|clear|proper) heading\b(?! (above|below|over|for|["“'‘]))|heading (is )?missing/i,
-  rawHtmlTextOk: /\b(java)?scripts?\b|prerender|server[- ](side|render)/i,
+  rawHtmlTextOk:
+    /\b(after|by|from|needs?|no|once|through|until|with|without) (java)?scripts?\b|prerender|server[- ](side|render)/i,
   canonicalValid: /canonical/i,
-  jsonLdValid: /structured data|schema|json-?ld|rich (result|snippet)|localbusiness|faqpage/i,
+  jsonLdValid: /structured data|schema(?! therap)|json-?ld|rich (result|snippet)|localbusiness|faqpage/i,
 };
 /** What is to stay as it is, or to go, isn't asked for. */
 const LEFT_ALONE =
-  /\b(keep|leave|remove|delete|take out|(don['’]?t|do not|without) (add|chang|edit|remov|touch)\w*)\b((?!\b(add|but|fix|give|put|write)\b)[^.;\n])*/gi;
+  /\b(keep|leave|remove|delete|take out|no changes? to|(don['’]?t|do not|without) (add|chang|edit|remov|touch)\w*)\b((?!\b(add|but|do|don|fix|from|give|keep|leave|put|without|write)\b)[^.;\n])*/gi;
 
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;
 
 /** The checks for what an order's pages have to show, also where they never had it. */
 export function askedFor(order: WorkOrderRow): string[] {
-  const usual = usualChecks(order.kind);
-  const own = acceptanceChecks(order).filter((check) => !usual.includes(check));
-  const text = [order.title, order.brief_md, ...own].join('\n').replaceAll(LEFT_ALONE, '');
-  return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
+  return namedIn(textOf(order).replaceAll(LEFT_ALONE, ''));
 }
 
-/** What each page of an order can do without: what it lacked before. Where nobody knows that, all but its text. */
+/**
+ * What each page of an order can do without: what it lacked before, and what the order has removed. Where nobody knows
+ * what it lacked, all but its text.
+ */
 export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveCheck['mayLack'] {
   const asked = askedFor(order);
+  const leftAlone = textOf(order).match(LEFT_ALONE) ?? [];
+  const removed = namedIn(leftAlone.filter((each) => /^(remove|delete|take)/i.test(each)).join('\n'));
   return (address) =>
-    (before[placeOf(address)] ?? [...LAYOUT, 'h1Present']).filter((check) => !asked.includes(check));
+    [...(before[placeOf(address)] ?? [...LAYOUT, 'h1Present']), ...removed].filter(
+      (check) => !asked.includes(check),
+    );
+}
+
+function textOf(order: WorkOrderRow): string {
+  const usual = usualChecks(order.kind);
+  const own = acceptanceChecks(order).filter((check) => !usual.includes(check));
+  return [order.title, order.brief_md, ...own].join('\n');
+}
+
+function namedIn(text: string): string[] {
+  return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
 }
 
 /** Looks at an order's pages as they still are. What an earlier look found stands, since the work may be live by now. */

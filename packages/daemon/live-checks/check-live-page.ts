@@ -134,8 +134,7 @@ export async function checkLivePage(
   // Many sites answer for what they don't have with their home page, or with one that says so.
   if (isForPrograms(url) && answer.status === 200 && !isFile(answer)) {
     checks.push(check('fetch', false, 'It is empty, or a web page came in its place'));
-  }
-  if (turnsProgramsAway(answer) || isHostsNotice(answer)) {
+  } else if (turnsProgramsAway(answer) || isHostsNotice(answer)) {
     checks.push(check('fetch', false, 'A notice of its host or a test for robots came in its place'));
   }
   return {

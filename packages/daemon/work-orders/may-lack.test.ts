@@ -143,6 +143,7 @@ test.each([
   ['Give the page an H1', ['h1Present']],
   ['The page has no heading', ['h1Present']],
   ['Add a heading for the Sunday prices', []],
+  ['Add a section with a heading and two photos', []],
   ['Much of the page is there only once scripts have run', ['rawHtmlTextOk']],
   ['Set the canonical address, and add LocalBusiness schema', ['canonicalValid', 'jsonLdValid']],
   ['Don’t forget the structured data', ['jsonLdValid']],

@@ -12,11 +12,11 @@ import { targetAddress, targetsOf } from './targets.ts';
 /** How an order speaks of what many a page does without. "A heading for the prices" is not the page's own. */
 const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
   h1Present:
-    /\bh1s?\b|\b(main|page|top|first[- ]level|a|no|missing|clear|proper) heading\b(?! (above|below|over|for|["“'‘]))|heading (is )?missing/i,
+    /\bh1s?\b|\b(main|page|top|first[- ]level|(?<!with )a|no|missing|clear|proper) head(ing|line)\b(?! (above|below|over|for|["“'‘]))|heading (is )?missing/i,
   rawHtmlTextOk:
     /\b(after|by|from|needs?|no|once|through|until|with|without) (java)?scripts?\b|prerender|server[- ](side|render)/i,
   canonicalValid: /canonical/i,
-  jsonLdValid: /structured data|schema(?! therap)|json-?ld|rich (result|snippet)|localbusiness|faqpage/i,
+  jsonLdValid: /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)|localbusiness|faqpage/i,
 };
 /** What is to stay as it is, or to go, isn't asked for. */
 const LEFT_ALONE =

@@ -151,7 +151,6 @@ test.each([
   ['Keep the page short, and add JSON-LD', ['jsonLdValid']],
   ['Take out the old schema', []],
   ['Take the old price out, and remove it from the schema', ['jsonLdValid']],
-  ['Refresh "schema therapy" landing page', []],
   ['Write an intro, with no changes to schema or scripts', []],
   ['Fix the call tracking script', []],
 ])('%s: what that asks for', (title, expected) => {

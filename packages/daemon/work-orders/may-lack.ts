@@ -11,16 +11,14 @@ import { targetAddress, targetsOf } from './targets.ts';
 
 /** How an order speaks of what many a page does without. "A heading for the prices" is not the page's own. */
 const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
-  h1Present:
-    /\bh1s?\b|\b(main|page|top|first[- ]level|(?<!with )a|no|missing|clear|proper) head(ing|line)\b(?! (above|below|over|for|["“'‘]))|heading (is )?missing/i,
-  rawHtmlTextOk:
-    /\b(after|by|from|needs?|no|once|through|until|with|without) (java)?scripts?\b|prerender|server[- ](side|render)/i,
+  h1Present: /\bh1s?\b|\b(main|missing|no) heading\b|\bheading (for|on|to) the page\b/i,
+  rawHtmlTextOk: /\b(from|once|without) (java)?scripts?\b/i,
   canonicalValid: /canonical/i,
-  jsonLdValid: /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)|localbusiness|faqpage/i,
+  jsonLdValid: /structured data|schema|json[- ]?ld|rich (result|snippet)/i,
 };
 /** What is to stay as it is, or to go, isn't asked for. */
 const LEFT_ALONE =
-  /\b(keep|leave|remove|delete|take out|no changes? to|(don['’]?t|do not|without) (add|chang|edit|remov|touch)\w*)\b((?!\b(add|but|do|don|fix|from|give|keep|leave|put|without|write)\b)[^.;\n])*/gi;
+  /\b(keep|leave|remove|delete|take out|no changes? to|(don['’]t|do not) (change|remove|touch))\b((?!\b(add|but|from)\b)[^.;\n])*/gi;
 
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;

@@ -40,12 +40,15 @@ test.each<[what: string, facts: Partial<PitchFacts>, steps: string[]]>([
   [
     'a title without the suburb',
     { page: { ...page, saysPlace: false } },
-    ['A home page title that says where.'],
+    ['A home page title that says “Highton”.'],
   ],
   [
     'no title and no heading',
     { page: { ...page, title: null, h1: null, saysTrade: false, saysPlace: false } },
-    ['A home page title that says what you do and where.', 'A main heading on your home page.'],
+    [
+      'A home page title that says “Bricklaying” and “Highton”.',
+      'A heading on your home page that is marked as the main one.',
+    ],
   ],
   [
     'an error, whose title is nobody’s',

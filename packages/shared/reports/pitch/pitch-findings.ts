@@ -9,6 +9,8 @@ export interface PitchFinding {
 
 /** From here on a business is on a later page of the list on the map. */
 const FAR_DOWN = 10;
+/** There may be a large one, of which only its size tells people that it is. */
+export const NO_MAIN_HEADING = 'No heading on the page is marked as the main one for search engines.';
 
 /** Each follows from what was seen by a rule, and what matters most comes first. */
 export function pitchFindings(facts: PitchFacts): PitchFinding[] {
@@ -37,7 +39,7 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
       : null,
     titleFinding(facts),
     page?.h1 === null
-      ? { issue: 'The home page has no main heading.', step: 'A main heading on your home page.' }
+      ? { issue: NO_MAIN_HEADING, step: 'A heading on your home page that is marked as the main one.' }
       : null,
     phone && phone.seconds > GOOD_SECONDS
       ? {
@@ -53,17 +55,17 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
 
 function titleFinding({ page, trade, suburb }: PitchFacts): PitchFinding | null {
   if (!page || page.title === undefined || page.httpStatus >= 400) return null;
-  const lacksTrade = trade !== null && !page.saysTrade;
-  const lacksPlace = suburb !== null && !page.saysPlace;
-  if (page.title !== null && !lacksTrade && !lacksPlace) return null;
-  const lacking = [lacksTrade && 'what you do', lacksPlace && 'where'].filter(Boolean).join(' and ');
-  const words = [lacksTrade && trade, lacksPlace && suburb].filter(Boolean).join(' or ');
+  const lacking = [page.saysTrade ? null : trade, page.saysPlace ? null : suburb].filter(Boolean);
+  if (page.title !== null && lacking.length === 0) return null;
   return {
     issue:
       page.title === null
         ? 'The home page has no title.'
-        : `The title of the home page doesn’t say ${words}.`,
-    step: lacking ? `A home page title that says ${lacking}.` : 'A title for your home page.',
+        : `The title of the home page doesn’t say ${lacking.join(' or ')}.`,
+    step:
+      lacking.length > 0
+        ? `A home page title that says ${lacking.map((words) => `“${words}”`).join(' and ')}.`
+        : 'A title for your home page.',
   };
 }
 

@@ -11,7 +11,7 @@ import {
   type PitchFacts,
   top3Of,
 } from './pitch-facts.ts';
-import { pitchFindings } from './pitch-findings.ts';
+import { NO_MAIN_HEADING, pitchFindings } from './pitch-findings.ts';
 
 type Brand = WhiteLabel | null;
 
@@ -144,7 +144,7 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
   } else if (page?.title === null) {
     said.push(html`<p class="finding">Your home page has no title, so Google has to make one up.</p>`);
   }
-  if (page?.h1 === null) said.push(html`<p>The page itself has no main heading.</p>`);
+  if (page?.h1 === null) said.push(html`<p>${NO_MAIN_HEADING}</p>`);
   return said;
 }
 

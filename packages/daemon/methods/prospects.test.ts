@@ -75,6 +75,22 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   });
 });
 
+test('a home page without a title is told of it, unless scripts may write all that it says', async () => {
+  const { world, price, confirm } = await startPitching({ withLogin: false });
+  const issuesOf = async (html: string) => {
+    const answer = () => new Response(html, { headers: { 'content-type': 'text/html' } });
+    world.internet.host('untitled.example', answer);
+    const { result } = await confirm((await price({}, 'untitled.example')).preview!.previewId);
+    return (result as { summary: { issues: string[] } }).summary.issues;
+  };
+  const script = '<script src="/all.js"></script>';
+  expect(await issuesOf(home.replace('<title>Home</title>', script))).toEqual([
+    'The home page has no title.',
+  ]);
+  expect(await issuesOf(`<div id="app"></div><noscript>${home}</noscript>${script}`)).toEqual([]);
+  expect(await issuesOf('<img src="all.png">')).toEqual(['The home page has no title.']);
+});
+
 test('a site that only answers with www. is found there', async () => {
   const { world, price, confirm } = await startPitching({ withLogin: false });
   world.internet.host(

@@ -118,13 +118,14 @@ function whatItSays(answer: HttpAnswer) {
   const html = answerText(answer);
   const content = readContent(html, url);
   const { title, h1 } = content;
+  const hasText = wordsOf(content).length >= LEAST_WORDS;
   const isUnlisted = findNoIndex(readHead(html, url), headers, new Date()) !== null;
   return {
     httpStatus,
     title,
-    mayBeTitled: title === null && content.hasScripts,
+    mayBeTitled: title === null && !hasText && content.hasScripts,
     h1,
-    hasText: wordsOf(content).length >= LEAST_WORDS,
+    hasText,
     isUnlisted,
   };
 }

@@ -1,4 +1,4 @@
-import { type PageContent, wordsOf } from '../sources/web/read-content.ts';
+import type { PageContent } from '../sources/web/read-content.ts';
 
 /** How a page as it is served falls short of what visitors see, once its scripts have run. */
 export interface ScriptedGap {
@@ -14,19 +14,22 @@ const MIN_SHARE = 1 / 3;
 
 /** Null where scripts change nothing that matters. */
 export function scriptedGap(served: PageContent, shown: PageContent): ScriptedGap | null {
-  const words = wordsOf(shown);
-  const left = new Map<string, number>();
-  for (const word of wordsOf(served)) left.set(word, (left.get(word) ?? 0) + 1);
-  let scripted = 0;
-  for (const word of words) {
-    const count = left.get(word) ?? 0;
-    if (count === 0) scripted += 1;
-    else left.set(word, count - 1);
-  }
-  const isGreat = scripted >= MIN_WORDS && scripted >= words.length * MIN_SHARE;
+  const inHtml = new Set(threes(served));
+  const isThere = threes(shown).map((three) => inHtml.has(three));
+  const scripted = isThere.filter((is, at) => !is && !isThere[at - 1] && !isThere[at - 2]).length;
+  const isGreat = scripted >= MIN_WORDS && scripted >= isThere.length * MIN_SHARE;
   const changed = (['title', 'canonical'] as const).filter(
     (field) => served[field] !== null && shown[field] !== null && shown[field] !== served[field],
   );
   if (!isGreat && changed.length === 0) return null;
-  return { words: isGreat ? { scripted, shown: words.length } : null, changed };
+  return { words: isGreat ? { scripted, shown: isThere.length } : null, changed };
+}
+
+/**
+ * Each word with the next two. Sliders show the same ones again, while other texts have hardly any in common. Single
+ * letters don't count: into these, scripts take headings apart to move them.
+ */
+function threes({ text }: PageContent): string[] {
+  const words = text.match(/\S{2,}/g) ?? [];
+  return words.map((word, at) => `${word} ${words[at + 1]} ${words[at + 2]}`);
 }

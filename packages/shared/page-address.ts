@@ -34,6 +34,11 @@ export function withoutMarks(address: string): string {
   return address.replace(/#.*/s, '').replace(/\?.*/s, cleanSearch);
 }
 
+/** The folder for its index file: mostly they are one page, and sites link to both. */
+export function withoutIndexFile(address: string): string {
+  return address.replace(/(?<=\/)(index|default)\.\w+$/i, '');
+}
+
 /** The link of a Business Profile on the map is marked, to be told apart. What stands there takes no place among the results. */
 export function isProfileLink(address: string): boolean {
   return /[?&]utm_/i.test(address);

@@ -3,7 +3,7 @@ import type { PageObservation } from '#engine/storage/workspace/page-content-has
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
 import { HOUR_MS } from '#shared/durations.ts';
-import { pathOnSite } from '#shared/page-address.ts';
+import { pathOnSite, withoutIndexFile } from '#shared/page-address.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { Missing } from '../missing/missing.ts';
@@ -96,6 +96,8 @@ export class Crawler {
   readonly #renderer: PageRenderer | null;
   readonly #addresses: KnownAddresses;
   readonly #pages: CrawledPage[] = [];
+  /** Each with its text, by which a folder's index file is known again. */
+  readonly #seen = new Set<string>();
   readonly #missing: Missing[] = [];
   /** How many addresses. To ask a broken page again takes no other page's room. */
   #asked = 0;
@@ -263,9 +265,14 @@ export class Crawler {
 
   async #read({ url, depth, status }: KnownAddress, answer: HttpAnswer): Promise<void> {
     const served = await readPageAside(this.#helpers.service, answerText(answer), url);
+    const servedNoIndex = findNoIndex(served, answer.headers, new Date());
+    const textSha256 = fingerprintOf(served.text);
+    const page = `${withoutIndexFile(url)} ${textSha256} ${served.title}`;
+    // Of a page that asks to be left out, searches may know only the other address.
+    if (this.#seen.has(page) && servedNoIndex === null) return;
+    this.#seen.add(page);
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;
-    const servedNoIndex = findNoIndex(served, answer.headers, new Date());
     const noIndex = servedNoIndex ?? (shown && findNoIndex(shown, answer.headers, new Date()));
     const links = new Set([...served.links, ...(shown?.links ?? [])]);
     for (const link of links) this.#addresses.add(link, depth + 1, place);
@@ -285,7 +292,7 @@ export class Crawler {
       observedAt: isoUtcNow(),
       httpStatus: status!,
       rawHtmlSha256: fingerprintOf(answer.body),
-      rawVisibleTextSha256: fingerprintOf(served.text),
+      rawVisibleTextSha256: textSha256,
       hydratedTextSha256: shown && fingerprintOf(shown.text),
       title: served.title,
       h1: served.h1,

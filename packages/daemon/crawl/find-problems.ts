@@ -1,6 +1,6 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { cutText } from '#shared/cut-text.ts';
-import { pageKey } from '#shared/page-address.ts';
+import { pageKey, withoutIndexFile } from '#shared/page-address.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import { noIndexInWords } from '../sources/web/find-no-index.ts';
@@ -79,7 +79,7 @@ function sharedTitle(fullTitle: string, sharing: readonly CrawledPage[]): Findin
   const spellings = Map.groupBy(sharing, (page) => {
     const address = ownAddress(page).replace(LATER_PATH, '');
     const first = LATER_QUERY.test(address) ? address.replace(/\?.*/, '') : address;
-    return pageKey(first.replace(/(?<=\/)(index|default)\.\w+$/i, ''));
+    return pageKey(withoutIndexFile(first));
   });
   if (spellings.size === 1) return [];
   const pages = [...spellings.values()].map(([first]) => first!);

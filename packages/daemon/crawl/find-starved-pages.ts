@@ -1,5 +1,5 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
-import { pageKey } from '#shared/page-address.ts';
+import { pageKey, withoutIndexFile } from '#shared/page-address.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import type { CrawledSite } from './crawler.ts';
 import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
@@ -20,20 +20,20 @@ export function findStarvedPages(
   searched: readonly SearchedPage[],
 ): FindingInput[] {
   if (pages.length < FEWEST_PAGES) return [];
-  const keys = pages.map(({ url }) => pageKey(url));
+  const keys = pages.map(({ url }) => keyOf(url));
   const addressOf = new Map(pages.map(({ url }, place) => [keys[place], url]));
   const linkedFrom = new Map<string, Set<string>>();
   for (const address of addresses.all) {
     const ending = addresses.endOf(address);
     if (!ending) continue;
-    const from = linkedFrom.getOrInsertComputed(pageKey(ending.end.url), () => new Set());
+    const from = linkedFrom.getOrInsertComputed(keyOf(ending.end.url), () => new Set());
     for (const place of address.linkedFrom) from.add(keys[place]!);
   }
   const others = addressOf.size - 1;
   const { origin } = new URL(pages[0]!.url);
   return searched
     .flatMap(({ path, clicks, impressions }): FindingInput[] => {
-      const key = pageKey(origin + path);
+      const key = keyOf(origin + path);
       const pageUrl = addressOf.get(key);
       if (pageUrl === undefined || key === pageKey(origin) || impressions < MIN_IMPRESSIONS) return [];
       const links = linkedFrom.get(key)!.difference(new Set([key])).size;
@@ -50,6 +50,10 @@ export function findStarvedPages(
       ];
     })
     .slice(0, MOST_FOUND);
+}
+
+function keyOf(address: string): string {
+  return pageKey(withoutIndexFile(address));
 }
 
 function pathOf(address: string): string {

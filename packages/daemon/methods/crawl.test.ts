@@ -380,6 +380,21 @@ test('a folder and its index file are one page, which shares its title only with
   ]);
 });
 
+test('a site that links to its home page and to its index file has one home page, unless they differ', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const home = page('Home', links('/', '/index.html', '/gone'));
+  const pages = { '/': home, '/index.html': home };
+  const siteUid = siteWith(world, pages);
+  const broken = async () => {
+    const { result } = await world.call('crawl.run', { siteUid, async: false });
+    const found = listCrawlFindings(world.service.context.stores.workspace, siteUid);
+    return [result!.pagesCrawled, ...found.map(({ page_url }) => new URL(page_url).pathname).sort()];
+  };
+  expect(await broken()).toEqual([1, '/']);
+  pages['/index.html'] = page('Home', links('/gone', '/gone-too'));
+  expect(await broken()).toEqual([2, '/', '/index.html']);
+});
+
 test('a short crawl forgets no broken link or shared title whose other end it didn’t get to', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;

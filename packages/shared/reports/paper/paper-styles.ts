@@ -173,6 +173,7 @@ export const paperStyles = `
   .paper footer { break-before: avoid; }
   /* A margin ends with the page, where padding would take the whole section to the next one. */
   .paper section { margin-bottom: 14px; padding: 12px 0 0; }
+  .pitch section { margin-bottom: 10px; padding-top: 8px; }
   .paper-head { padding-bottom: 16px; }
   .enquiries > .source { margin-top: 14px; }
   .pins { max-width: 272px; }

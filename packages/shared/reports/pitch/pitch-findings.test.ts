@@ -45,10 +45,7 @@ test.each<[what: string, facts: Partial<PitchFacts>, steps: string[]]>([
   [
     'no title and no heading',
     { page: { ...page, title: null, h1: null, saysTrade: false, saysPlace: false } },
-    [
-      'A home page title that says “Bricklaying” and “Highton”.',
-      'A heading on your home page that is marked as the main one.',
-    ],
+    ['A home page title that says “Bricklaying” and “Highton”.', 'A heading marked as the main one.'],
   ],
   [
     'an error, whose title is nobody’s',

@@ -38,9 +38,7 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
         }
       : null,
     titleFinding(facts),
-    page?.h1 === null
-      ? { issue: NO_MAIN_HEADING, step: 'A heading on your home page that is marked as the main one.' }
-      : null,
+    page?.h1 === null ? { issue: NO_MAIN_HEADING, step: 'A heading marked as the main one.' } : null,
     phone && phone.seconds > GOOD_SECONDS
       ? {
           issue: `The main part of the home page takes ${phone.seconds} seconds to show on a phone.`,

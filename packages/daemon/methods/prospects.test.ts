@@ -75,7 +75,7 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   });
 });
 
-test('a home page without a title is told of it, unless scripts may write all that it says', async () => {
+test('a home page without a title is told of it, unless it says nothing by itself', async () => {
   const { world, price, confirm } = await startPitching({ withLogin: false });
   const issuesOf = async (html: string) => {
     const answer = () => new Response(html, { headers: { 'content-type': 'text/html' } });
@@ -88,7 +88,7 @@ test('a home page without a title is told of it, unless scripts may write all th
     'The home page has no title.',
   ]);
   expect(await issuesOf(`<div id="app"></div><noscript>${home}</noscript>${script}`)).toEqual([]);
-  expect(await issuesOf('<img src="all.png">')).toEqual(['The home page has no title.']);
+  expect(await issuesOf('<meta http-equiv="refresh" content="0; url=/shop/">')).toEqual([]);
 });
 
 test('a site that only answers with www. is found there', async () => {

@@ -30,7 +30,6 @@ const freeLookSchema = z.object({
   queries: z.array(z.string()).catch([]),
   httpStatus: figure,
   title: text,
-  mayBeTitled: z.boolean().catch(true),
   h1: text,
   hasText: z.boolean().catch(false),
   isUnlisted: z.boolean().catch(false),

@@ -15,8 +15,6 @@ export interface HomePage {
   url: string;
   httpStatus: number | null;
   title: string | null;
-  /** Scripts may write the title that it lacks. */
-  mayBeTitled: boolean;
   h1: string | null;
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;
@@ -38,7 +36,6 @@ const NOT_SECURE = ['connection_failure', 'tls_failure'];
 const NOTHING_SEEN = {
   httpStatus: null,
   title: null,
-  mayBeTitled: true,
   h1: null,
   hasText: false,
   isUnlisted: false,
@@ -118,14 +115,12 @@ function whatItSays(answer: HttpAnswer) {
   const html = answerText(answer);
   const content = readContent(html, url);
   const { title, h1 } = content;
-  const hasText = wordsOf(content).length >= LEAST_WORDS;
   const isUnlisted = findNoIndex(readHead(html, url), headers, new Date()) !== null;
   return {
     httpStatus,
     title,
-    mayBeTitled: title === null && !hasText && content.hasScripts,
     h1,
-    hasText,
+    hasText: wordsOf(content).length >= LEAST_WORDS,
     isUnlisted,
   };
 }

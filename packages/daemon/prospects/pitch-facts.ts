@@ -56,7 +56,7 @@ export function oldestServing(lookedOn: string): string {
 }
 
 function pageOf(
-  { httpStatus, title, mayBeTitled, h1, hasText, isUnlisted, isSecure, trade }: FreeLook,
+  { httpStatus, title, h1, hasText, isUnlisted, isSecure, trade }: FreeLook,
   suburb: string | null,
 ): PitchedPage | null {
   // What a redirect to another site leads to isn't the prospect's, and visitors may get in where programs don't.
@@ -65,7 +65,7 @@ function pageOf(
   }
   return {
     httpStatus,
-    ...((title !== null || !mayBeTitled) && { title }),
+    ...((title !== null || hasText) && { title }),
     isSecure: isSecure !== false,
     isUnlisted,
     ...(hasText && { h1 }),

@@ -96,7 +96,7 @@ export class Crawler {
   readonly #renderer: PageRenderer | null;
   readonly #addresses: KnownAddresses;
   readonly #pages: CrawledPage[] = [];
-  /** Each with its text, by which a folder's index file is known again. */
+  /** The same pages by folder, text and title, since many sites link to a folder and to its index file. */
   readonly #seen = new Set<string>();
   readonly #missing: Missing[] = [];
   /** How many addresses. To ask a broken page again takes no other page's room. */
@@ -267,9 +267,9 @@ export class Crawler {
     const served = await readPageAside(this.#helpers.service, answerText(answer), url);
     const servedNoIndex = findNoIndex(served, answer.headers, new Date());
     const textSha256 = fingerprintOf(served.text);
+    // Of a page that asks to be left out, searches may know only the second address.
     const page = `${withoutIndexFile(url)} ${textSha256} ${served.title}`;
-    // Of a page that asks to be left out, searches may know only the other address.
-    if (this.#seen.has(page) && servedNoIndex === null) return;
+    if (servedNoIndex === null && this.#seen.has(page)) return;
     this.#seen.add(page);
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;

@@ -25,10 +25,7 @@ export function scriptedGap(served: PageContent, shown: PageContent): ScriptedGa
   return { words: isGreat ? { scripted, shown: isThere.length } : null, changed };
 }
 
-/**
- * Each word with the next two. Sliders show the same ones again, while other texts have hardly any in common. Single
- * letters don't count: into these, scripts take headings apart to move them.
- */
+/** Each word with the next two, as sliders repeat them. Scripts take headings apart into single letters to move them. */
 function threes({ text }: PageContent): string[] {
   const words = text.match(/\S{2,}/g) ?? [];
   return words.map((word, at) => `${word} ${words[at + 1]} ${words[at + 2]}`);

@@ -75,7 +75,7 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   });
 });
 
-test('a home page without a title is told of it, unless it says nothing by itself', async () => {
+test('a home page is told what it lacks, unless it says nothing by itself', async () => {
   const { world, price, confirm } = await startPitching({ withLogin: false });
   const issuesOf = async (html: string) => {
     const answer = () => new Response(html, { headers: { 'content-type': 'text/html' } });
@@ -88,6 +88,12 @@ test('a home page without a title is told of it, unless it says nothing by itsel
     'The home page has no title.',
   ]);
   expect(await issuesOf(`<div id="app"></div><noscript>${home}</noscript>${script}`)).toEqual([]);
+  const logo = home.replace('Welcome', '<img src="logo.png">');
+  expect(await issuesOf(logo)).toEqual([expect.stringContaining('title')]);
+  expect(await issuesOf(logo.replaceAll('h1', 'h2'))).toEqual([
+    expect.stringContaining('title'),
+    expect.stringContaining('heading'),
+  ]);
   expect(await issuesOf('<meta http-equiv="refresh" content="0; url=/shop/">')).toEqual([]);
 });
 

@@ -15,6 +15,7 @@ export interface HomePage {
   url: string;
   httpStatus: number | null;
   title: string | null;
+  /** Empty where the main heading is a picture without words. */
   h1: string | null;
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;
@@ -114,12 +115,11 @@ function whatItSays(answer: HttpAnswer) {
   if (!isPage(answer)) return { ...NOTHING_SEEN, httpStatus };
   const html = answerText(answer);
   const content = readContent(html, url);
-  const { title, h1 } = content;
   const isUnlisted = findNoIndex(readHead(html, url), headers, new Date()) !== null;
   return {
     httpStatus,
-    title,
-    h1,
+    title: content.title,
+    h1: content.h1 ?? (/<h1\b/i.test(html) ? '' : null),
     hasText: wordsOf(content).length >= LEAST_WORDS,
     isUnlisted,
   };

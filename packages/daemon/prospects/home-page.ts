@@ -119,7 +119,7 @@ function whatItSays(answer: HttpAnswer) {
   return {
     httpStatus,
     title: content.title,
-    h1: content.h1 ?? (/<h1\b/i.test(html) ? '' : null),
+    h1: content.h1 ?? (content.hasH1 ? '' : null),
     hasText: wordsOf(content).length >= LEAST_WORDS,
     isUnlisted,
   };

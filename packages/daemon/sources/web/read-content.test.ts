@@ -16,6 +16,7 @@ test('a page is read as its visitors and crawlers read it', () => {
   expect(readContent(html, ADDRESS)).toEqual({
     title: 'Café & bar',
     h1: 'Our coffee',
+    hasH1: true,
     description: 'Coffee',
     canonical: 'https://a.example/shop',
     robots: [{ agent: 'robots', content: 'noindex' }],

@@ -8,6 +8,8 @@ import { type RobotsTag, robotsTag } from './read-head.ts';
 export interface PageContent {
   title: string | null;
   h1: string | null;
+  /** Many hold nothing but a logo without words. */
+  hasH1: boolean;
   description: string | null;
   canonical: string | null;
   robots: RobotsTag[];
@@ -94,6 +96,7 @@ export function readContent(html: string, address: string): PageContent {
   return {
     title: tidy(title.join('')),
     h1: tidy(h1.join('')),
+    hasH1: h1.length > 0,
     description,
     canonical,
     robots,

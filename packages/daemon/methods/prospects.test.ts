@@ -88,9 +88,11 @@ test('a home page is told what it lacks, unless it says nothing by itself', asyn
     'The home page has no title.',
   ]);
   expect(await issuesOf(`<div id="app"></div><noscript>${home}</noscript>${script}`)).toEqual([]);
-  const logo = home.replace('Welcome', '<a href="/"><img src="logo.png"></a>');
-  expect(await issuesOf(logo)).toEqual([expect.stringContaining('title')]);
-  expect(await issuesOf(`<!-- <h1>Welcome</h1> -->${logo.replaceAll('h1', 'h2')}`)).toEqual([
+  // A logo, or what a script types there.
+  for (const inside of ['<a href="/"><img src="logo.png"></a>', '']) {
+    expect(await issuesOf(home.replace('Welcome', inside))).toEqual([expect.stringContaining('title')]);
+  }
+  expect(await issuesOf(`<!-- <h1>Welcome</h1> -->${home.replaceAll('h1', 'h2')}`)).toEqual([
     expect.stringContaining('title'),
     expect.stringContaining('heading'),
   ]);

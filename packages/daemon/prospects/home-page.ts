@@ -15,7 +15,7 @@ export interface HomePage {
   url: string;
   httpStatus: number | null;
   title: string | null;
-  /** Empty where the main heading is a picture without words. */
+  /** Empty where the main heading has no words of its own. */
   h1: string | null;
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;

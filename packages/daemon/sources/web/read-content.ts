@@ -8,7 +8,7 @@ import { type RobotsTag, robotsTag } from './read-head.ts';
 export interface PageContent {
   title: string | null;
   h1: string | null;
-  /** Many hold nothing but a logo without words. */
+  /** Many hold nothing but a logo without words, or what a script types there. */
   hasH1: boolean;
   description: string | null;
   canonical: string | null;
@@ -55,10 +55,10 @@ export function readContent(html: string, address: string): PageContent {
   };
   const closed = (tag: string) => {
     if (tag === unseen) unseen = null;
-    if (tag === 'h1' || (tag === 'title' && !isInPicture)) line = null;
-    if (tag === 'svg') isInPicture = false;
     text.push(' ');
     line?.push(' ');
+    if (tag === 'h1' || (tag === 'title' && !isInPicture)) line = null;
+    if (tag === 'svg') isInPicture = false;
   };
   const parser = new TagParser(html, closed, {
     onopentag(tag, { name, content, rel, href: written = '', type, alt }) {

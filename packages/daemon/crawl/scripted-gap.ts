@@ -14,9 +14,9 @@ const MIN_SHARE = 1 / 3;
 
 /** Null where scripts change nothing that matters. */
 export function scriptedGap(served: PageContent, shown: PageContent): ScriptedGap | null {
-  const inHtml = new Set(threes(served));
-  const isThere = threes(shown).map((three) => inHtml.has(three));
-  const scripted = isThere.filter((is, at) => !is && !isThere[at - 1] && !isThere[at - 2]).length;
+  const inHtml = new Set(pairs(served));
+  const isThere = pairs(shown).map((pair) => inHtml.has(pair));
+  const scripted = isThere.filter((is, at) => !is && !isThere[at - 1]).length;
   const isGreat = scripted >= MIN_WORDS && scripted >= isThere.length * MIN_SHARE;
   const changed = (['title', 'canonical'] as const).filter(
     (field) => served[field] !== null && shown[field] !== null && shown[field] !== served[field],
@@ -25,8 +25,8 @@ export function scriptedGap(served: PageContent, shown: PageContent): ScriptedGa
   return { words: isGreat ? { scripted, shown: isThere.length } : null, changed };
 }
 
-/** Each word with the next two, as sliders repeat them. Scripts take headings apart into single letters to move them. */
-function threes({ text }: PageContent): string[] {
+/** Each word with the next, as sliders repeat them. Scripts take headings apart into single letters to move them. */
+function pairs({ text }: PageContent): string[] {
   const words = text.match(/\S{2,}/g) ?? [];
-  return words.map((word, at) => `${word} ${words[at + 1]} ${words[at + 2]}`);
+  return words.map((word, at) => `${word} ${words[at + 1]}`);
 }

@@ -418,8 +418,11 @@ test('pages that ask to be left out are told as long as searches led to them wit
   const world = await startWorld({ dueTasks: [] });
   const { stores } = world.service.context;
   const asks = (content: string, more = '') => `<meta name="robots" content="${content}">${more}`;
+  const tiles = page('Tiles', asks('noindex'));
   const pages: Pages = {
-    '/': page('Home', asks('noindex')),
+    '/': page('Home', asks('noindex', links('/tiles/'))),
+    '/tiles/': tiles,
+    '/tiles/index.html': tiles,
     '/roofs': page('Roofs', `${asks('index, follow')}<META NAME="Googlebot" CONTENT="nofollow, NoIndex">`),
     '/gutters': () =>
       new Response(page('Gutters', ''), {
@@ -448,12 +451,13 @@ test('pages that ask to be left out are told as long as searches led to them wit
     return group?.pages.map(({ url, note }) => `${new URL(url).pathname} ${note}`);
   };
   // Nothing links to them, and for most of the year no search has shown them either.
-  searches('2026-01-20', ['/gutters?utm_source=gbp', '/roofs/', '/print']);
+  searches('2026-01-20', ['/gutters?utm_source=gbp', '/roofs/', '/print', '/tiles/index.html']);
   searches('2026-12-04', ['/', '/roofs', '/scripted']);
   expect(await told()).toEqual([
     '/gutters Its header X-Robots-Tag says "otherbot: nofollow, googlebot: none". Within a year, searches brought it 8 clicks.',
     '/roofs Its robots meta tag says "nofollow, NoIndex". Within a year, searches brought it 16 clicks.',
     '/scripted Its robots meta tag says "none". Within a year, searches brought it 8 clicks.',
+    '/tiles/index.html Its robots meta tag says "noindex". Within a year, searches brought it 8 clicks.',
   ]);
   searches('2027-02-04', []);
   pages['/roofs'] = page('Roofs', asks('index'));

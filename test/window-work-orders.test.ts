@@ -182,7 +182,7 @@ test('the order at hand stays open while agents work on others', async () => {
   await expect.poll(deployed).toEqual(['2026-12-02']);
 });
 
-test('what failed is over with its view, and what fails once its owner has left is still told', async () => {
+test('what came of a check is over with its view, and what fails once its owner has left is still told', async () => {
   const { call, internet, service, window } = await startWorld({ dueTasks: [] });
   const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
   const { workOrder } = await call('workOrders.create', {
@@ -191,13 +191,18 @@ test('what failed is over with its view, and what fails once its owner has left 
   const deployed = { workOrderId: workOrder.id, releaseId: null, commitSha: null, date: '2026-12-01' };
   updateWorkOrderVerification(service.context.stores.workspace, workOrder.id, { status: 'merged' });
   await call('workOrders.confirmDeployment', { siteUid, ...deployed });
+  const sound = `<nav></nav><h1>Gas</h1><a href="tel:0299999999">Call</a>${'We fix gas heaters. '.repeat(9)}
+    <link rel="canonical" href="/gas"><script type="application/ld+json">{ "@type": "Plumber" }</script>`;
+  let body = sound;
   let answer = Promise.resolve();
   const hold = () => {
     const { promise, resolve } = Promise.withResolvers<void>();
     answer = promise;
     return resolve;
   };
-  internet.host('acme.example', () => answer.then(() => new Response('', { status: 500 })));
+  internet.host('acme.example', () =>
+    answer.then(() => new Response(body, { headers: { 'content-type': 'text/html' } })),
+  );
   const page = await window();
   await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
   const failure = page.getByRole('alert').filter({ hasText: 'The live page failed its checks' });
@@ -206,9 +211,17 @@ test('what failed is over with its view, and what fails once its owner has left 
   const lens = (name: string) => page.getByRole('tab', { name }).click();
   const isOver = () => failure.waitFor({ state: 'detached' });
 
-  await page.getByRole('button', { name: 'Export Brief (.md)' }).click();
+  await check();
+  const success = page.getByRole('status').filter({ hasText: 'The live page passed' });
+  await success.waitFor();
+  body = '';
   await check();
   await failure.waitFor();
+  expect(await success.count()).toBe(0);
+  // What the site itself was told to do has nothing to do with its orders.
+  await press('Run Free Snapshot (US$0)');
+  const ofSite = page.getByRole('status').filter({ hasText: 'snapshot' });
+  await ofSite.waitFor();
   await press('Verification trail');
   await isOver();
   await press('Work orders');
@@ -216,7 +229,7 @@ test('what failed is over with its view, and what fails once its owner has left 
   await failure.waitFor();
   await lens('Reports');
   await isOver();
-  await page.getByRole('status').filter({ hasText: 'the brief as a Markdown file' }).waitFor();
+  expect(await ofSite.count()).toBe(1);
 
   await lens('Work Orders');
   expect(await failure.count()).toBe(0);

@@ -33,13 +33,13 @@ export class Notices {
     this.#change({ failure, notice: notice?.tone === 'data' ? null : notice });
   }
 
-  clear(which: keyof Shown): void {
-    this.#change({ [which]: null });
+  clear(which?: keyof Shown): void {
+    this.#change(which ? { [which]: null } : { notice: null, failure: null });
   }
 
   /** Clears what was said of anything else. */
   turnTo(about: string): void {
-    if (about !== this.#about) this.#change({ notice: null, failure: null });
+    if (about !== this.#about) this.clear();
     this.#about = about;
   }
 

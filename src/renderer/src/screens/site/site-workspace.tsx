@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent, useId, useRef } from 'react';
-import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { Notices, NoticesContext } from '../../acts/notices.ts';
 import { inWords } from '../../bridge/in-words.ts';
 import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -25,6 +25,8 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   const { siteUid } = place;
   const { kept, keep } = useKept();
   const panelId = useId();
+  // What the Work Orders tell ends with them. Kept here, it can still tell of an act that ends after they were left.
+  const [notices] = useState(() => ({ site: new Notices(), orders: new Notices() }));
   const screen = useRef<HTMLElement>(null);
   useFocusNearby(screen);
   const { data: record, error } = useSite(siteUid);
@@ -50,12 +52,15 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   }, [place.lens]);
 
   return (
-    <NoticeBoard>
+    <NoticesContext value={notices.site}>
       <WorkspaceContext value={{ ...place, lens, panelId, kept, keep }}>
         <section ref={screen} aria-label="Site">
           <SiteWorkspaceHeader siteUid={siteUid} lenses={lenses} />
           <div className={styles.notices}>
             <NoticeBanners unread={error && `Could not load this site: ${inWords(error)}`} />
+            <NoticesContext value={notices.orders}>
+              <NoticeBanners dismissible />
+            </NoticesContext>
           </div>
           <div className={styles.status}>
             <SiteHealthStrip siteUid={record?.site_uid ?? null} connections={record} />
@@ -66,10 +71,12 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
             <div id={`${panelId}-chart`} hidden={!isChartShown}>
               <SiteChart siteUid={siteUid} active={isChartShown} />
             </div>
-            <Content siteUid={siteUid} />
+            <NoticesContext value={lens === 'work_orders' ? notices.orders : notices.site}>
+              <Content siteUid={siteUid} />
+            </NoticesContext>
           </TabPanel>
         </section>
       </WorkspaceContext>
-    </NoticeBoard>
+    </NoticesContext>
   );
 }

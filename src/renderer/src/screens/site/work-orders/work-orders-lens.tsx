@@ -60,8 +60,8 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   });
   useLayoutEffect(() => takeDraft(), [workOrderDraft]);
 
-  // What failed in one view is over with it. An act that fails later says so wherever its owner is by then.
-  useLayoutEffect(() => () => notices.clear('failure'), [notices, view]);
+  // What was said in one view is over with it. An act that ends later says so wherever its owner is by then.
+  useLayoutEffect(() => () => notices.clear(), [notices, view]);
 
   function toggleForm() {
     setIsWriting(!isWriting);

@@ -26,6 +26,8 @@ export function ReleaseActs({ order, onBrief }: ReleaseActsProps) {
 
   const check = (url: string) =>
     checking.run(async () => {
+      // That the page passed before would stand beside that it fails now.
+      notices.clear('notice');
       const seen = await invoke('canary.verify', {
         siteUid,
         url,

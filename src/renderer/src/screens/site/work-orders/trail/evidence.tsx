@@ -45,8 +45,8 @@ export function Evidence({ order, siteUid, disabled, onOpenOrder }: EvidenceProp
   async function record(what: string, work: () => Promise<unknown>) {
     if (isBusy) return;
     setPending(what);
-    // An earlier check that took long may have failed only here.
-    notices.clear('failure');
+    // An earlier check that took long may have ended only here.
+    notices.clear();
     if (await act.run(work)) setChosen(null);
     setPending(null);
   }

@@ -214,9 +214,11 @@ test.each([
   const world = await startWorld({ dueTasks: [...dueTasks] });
   const setOff = settingOff(world);
   const { control, workspace } = world.service.context.stores;
-  world.internet.host('shop.example', () => new Response('<h1>Shop</h1>'));
+  const html = { headers: { 'content-type': 'text/html' } };
+  world.internet.host('shop.example', () => new Response('<h1>Shop</h1>', html));
   await addSite(world, 'shop');
   for (let round = 0; round < 3; round += 1) await nextRound(world);
+  await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
   const [entry] = (await world.call('inbox.list')).items;
   await world.call('inbox.snooze', { key: entry!.key, until: isoUtcNow(new Date(Date.now() + 9 * DAY_MS)) });
   const kept = () => {

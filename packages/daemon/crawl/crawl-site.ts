@@ -63,7 +63,7 @@ export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Pro
     const saved = saveCrawl(crawled, runId, siteUid, workspace);
     const rivals = request.checkCompetitors ? await visitRivals(siteUid, helpers) : null;
     const result = { siteUid, runId, ...saved, competitorDiffsCount: rivals?.changed ?? 0 };
-    const isThorough = crawled.isWhole || request.maxPages >= MOST_PAGES;
+    const isThorough = request.maxPages >= MOST_PAGES;
     const { siteUrl, missing } = crawled;
     const summary = { ...result, isThorough, siteUrl, missing, hidden: hiddenOnPurpose(crawled) };
     finishCollectionRun(workspace, runId, { status: result.status, summary });
@@ -159,9 +159,9 @@ function openProblems({ db }: WorkspaceStore, siteUid: string): FindingInput[] {
   return rows.map(foundBefore);
 }
 
-function cutShort(error: unknown, { signal }: JobHelpers): CollectionRunFinish {
-  const missing = [missingFor(error)];
-  if (signal.aborted) return { status: 'failed', summary: { missing, interrupted_reason: 'job_ended' } };
-  if (isOffline(error)) return { status: 'failed', summary: { missing, interrupted_reason: 'offline' } };
-  return { status: 'failed', summary: { missing } };
+function cutShort(error: unknown, { service, signal }: JobHelpers): CollectionRunFinish {
+  const ended = signal.aborted && (service.stopping.aborted ? 'service_stops' : 'job_ended');
+  const reason = ended || (isOffline(error) && 'offline');
+  const interrupted = reason && { interrupted_reason: reason };
+  return { status: 'failed', summary: { missing: [missingFor(error)], ...interrupted } };
 }

@@ -159,9 +159,9 @@ function openProblems({ db }: WorkspaceStore, siteUid: string): FindingInput[] {
   return rows.map(foundBefore);
 }
 
-function cutShort(error: unknown, { service, signal }: JobHelpers): CollectionRunFinish {
-  const ended = signal.aborted && (service.stopping.aborted ? 'service_stops' : 'job_ended');
-  const reason = ended || (isOffline(error) && 'offline');
-  const interrupted = reason && { interrupted_reason: reason };
-  return { status: 'failed', summary: { missing: [missingFor(error)], ...interrupted } };
+function cutShort(error: unknown, { signal }: JobHelpers): CollectionRunFinish {
+  const missing = [missingFor(error)];
+  if (signal.aborted) return { status: 'failed', summary: { missing, interrupted_reason: 'job_ended' } };
+  if (isOffline(error)) return { status: 'failed', summary: { missing, interrupted_reason: 'offline' } };
+  return { status: 'failed', summary: { missing } };
 }

@@ -27,9 +27,9 @@ interface Crawl {
 
 test.each<[string, crawls: Crawl[], checkedAt: string | null, now: string, pages: number | null]>([
   ['a new site is looked at soon', [], null, DAY, PAGES_AT_ONCE],
-  ['and read through at night', [], null, NIGHT, MOST_PAGES],
-  ['also after such a look', [{ at: DAY, isThorough: false }], null, NIGHT, MOST_PAGES],
-  ['which is not taken again', [{ at: '2026-12-08T00:00:00Z', isThorough: false }], null, DAY, null],
+  ['also at night', [], null, NIGHT, PAGES_AT_ONCE],
+  ['and then read through', [{ at: DAY, isThorough: false }], null, NIGHT, MOST_PAGES],
+  ['but by day only looked at once', [{ at: '2026-12-08T00:00:00Z', isThorough: false }], null, DAY, null],
   ['also where it failed', [{ at: '2026-12-08T00:00:00Z', status: 'failed' }], null, DAY, null],
   [
     'and puts nothing off by that',
@@ -97,27 +97,6 @@ function checkedLive(workspace: WorkspaceStore, siteUid: string, now: string): v
   });
 }
 
-test('a look that the end of the service cut short is made up for, and none that its owner cancelled', async () => {
-  const world = await startWorld({ dueTasks: [weeklyCrawls] });
-  siteIn(world.service.context.stores.workspace, { url: 'https://slow.example' });
-  const isDue = () => weeklyCrawls.isDue(null, world.service.context);
-  const begin = async () => {
-    const isAsked = new Promise((resolve) =>
-      world.internet.host('slow.example', () => new Promise(() => resolve(null))),
-    );
-    await world.call('runs.runDue', { async: false });
-    await isAsked;
-  };
-  await begin();
-  await world.restart();
-  expect(isDue()).toBe(true);
-  await begin();
-  const [look] = world.service.context.jobs.active();
-  await world.call('jobs.cancel', { jobId: look!.id });
-  await world.call('jobs.wait', { jobId: look!.id });
-  expect(isDue()).toBe(false);
-});
-
 test('saving a new site puts off its first whole crawl by nothing, also where the computer is never on at night', async () => {
   const { call, clock, internet, service } = await startWorld({ dueTasks: [] });
   internet.host('new.example', () => new Response('Hello', HTML));
@@ -157,7 +136,7 @@ test("what a crawl found at a site's earlier address is no longer told, and the 
   expect(weeklyCrawls.isDue(null, service.context)).toBe(true);
 });
 
-test('of several sites, the one that has waited longest is read first, unless it is busy with something else', async () => {
+test('of several sites, a new one is read first, then the one that has waited longest and is busy with nothing else', async () => {
   const { call, internet, service } = await startWorld({ dueTasks: [weeklyCrawls] });
   const { jobs, stores } = service.context;
   const [bakery, cafe, deli] = Object.entries({ bakery: '27', cafe: '20', deli: '26' }).map(([slug, day]) => {
@@ -172,6 +151,8 @@ test('of several sites, the one that has waited longest is read first, unless it
     await expect.poll(() => jobs.active().some(({ kind }) => kind === 'crawl'), SOON).toBe(false);
     return listCollectionRuns(stores.workspace)[0]!.site_uid;
   };
+  const florist = siteIn(stores.workspace, { slug: 'florist' });
+  expect(await nextRead()).toBe(florist);
   expect(await nextRead()).toBe(cafe);
   const isAsked = new Promise((resolve) =>
     internet.host('deli.example', () => new Promise(() => resolve(null))),

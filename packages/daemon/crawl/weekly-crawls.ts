@@ -1,5 +1,5 @@
 import { get } from '#engine/storage/query.ts';
-import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
+import { type CollectionRunRow, getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
@@ -13,35 +13,22 @@ import { CRAWL_RUN, MOST_PAGES, PAGES_AT_ONCE } from './crawl-site.ts';
 
 /** Half a day short of a week, so that it stays a matter of the same night. */
 const AGAIN_MS = 6.5 * DAY_MS;
+/** As long as a night, so that it is never the same one. */
+const NEXT_NIGHT_MS = 4 * HOUR_MS;
 /** Some computers are never on at night. */
 const LONGEST_WAIT_MS = 1.5 * DAY_MS;
 /** Where the site is, when hardly anybody visits it. */
 const QUIET = ['01:00', '05:00'] as const;
-/** As long as a night, so that it is never the same one. */
-const NEXT_NIGHT_MS = 4 * HOUR_MS;
 
-/** A look at a few pages is none, also where a site has no more: some hosts show a change only later. */
-const IS_THOROUGH = "(status = 'failed' OR ifnull(summary_json ->> 'isThorough', 1))";
-/** A crawl that this computer cut short is made up for. */
-const IS_OVER = "ifnull(summary_json ->> 'interrupted_reason', '') NOT IN ('offline', 'service_stops')";
-
-interface Crawl extends CollectionRunRow {
-  /** How long after it began a page of a Work Order was first checked live, so that what it found may be mended. */
-  checked_after_ms: number | null;
-}
-
-/**
- * Every page of each site once a week, one site after another. Where there is something new to see, a few pages are read
- * soon, and all of them in the next night.
- */
+/** Every page of each site once a week, one site after another. What is new on a site gets a look at a few pages soon. */
 export const weeklyCrawls: DueTask = {
   name: 'weekly_crawls',
   goesOnInDoubt: true,
-  isDue: (_lastDone, service) => dueCrawl(service) !== undefined,
+  isDue: (_lastDone, service) => crawlDue(service) !== undefined,
   run: (helpers) =>
     onceOnline(helpers, async () => {
       const { service } = helpers;
-      const due = dueCrawl(service);
+      const due = crawlDue(service);
       if (due) {
         const { siteUid, maxPages } = due;
         // Nobody waits for it: it can take most of an hour.
@@ -52,54 +39,62 @@ export const weeklyCrawls: DueTask = {
 };
 
 /** The one that has waited longest, since all sites of a large agency can take more than a week. */
-function dueCrawl({ stores: { workspace }, jobs }: ServiceContext) {
+function crawlDue({ stores: { workspace }, jobs }: ServiceContext) {
   if (jobs.active().some(({ kind }) => kind === 'crawl')) return undefined;
   const now = new Date();
   const [first] = listSites(workspace)
     // Prospects are looked at once, to win them as clients.
     .filter((site) => site.cadence_mode !== 'prospect_only' && !jobs.isBusyWith(site.site_uid))
-    .map((site) => {
-      const waitedMs = overdueMs(workspace, site, now);
-      return waitedMs >= 0
-        ? { siteUid: site.site_uid, maxPages: MOST_PAGES, waitedMs }
-        : { siteUid: site.site_uid, maxPages: PAGES_AT_ONCE, waitedMs: unseenMs(workspace, site, now) };
-    })
+    .flatMap((site) => [
+      { siteUid: site.site_uid, maxPages: PAGES_AT_ONCE, waitedMs: unseenMs(workspace, site, now) },
+      { siteUid: site.site_uid, maxPages: MOST_PAGES, waitedMs: overdueMs(workspace, site, now) },
+    ])
     .filter(({ waitedMs }) => waitedMs >= 0)
     .sort((a, b) => b.waitedMs - a.waitedMs);
   return first;
 }
 
-/** For how long no crawl has seen a site where there is something new. Below zero for any other. */
+/** For how long there has been something new that no crawl has seen. Below zero where there is nothing. */
 function unseenMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
-  const last = latestCrawl(workspace, site, IS_OVER);
+  const last = getLatestFinishedRun(workspace, site.site_uid, CRAWL_RUN);
+  // A site that was never seen comes before all others.
   if (!last || !isOfPresentAddress(last, site)) return now.getTime();
-  return last.checked_after_ms === null ? -1 : now.getTime() - Date.parse(last.started_at);
+  return checkedLiveMs(workspace, site, last.started_at, now);
 }
 
 /** Below zero for a site that isn't due yet. */
 function overdueMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
-  const last = latestCrawl(workspace, site, IS_THOROUGH);
+  const last = latestThoroughCrawl(workspace, site);
   const latest = last && isOfPresentAddress(last, site) ? last : null;
   // After a new address, a site waits as a new one does.
   const from = latest?.started_at ?? (last ? site.updated_at : site.created_at);
   // A time in the future is that of a clock that has been set right since.
   const since = Math.abs(now.getTime() - Date.parse(from));
-  const outdatedAfter = latest?.status === 'failed' ? 0 : (latest?.checked_after_ms ?? AGAIN_MS);
-  const wait = latest ? Math.min(outdatedAfter + NEXT_NIGHT_MS, AGAIN_MS) : 0;
+  const wait = latest ? (latest.status === 'failed' ? NEXT_NIGHT_MS : AGAIN_MS) : 0;
+  const overdue = Math.max(since - wait, checkedLiveMs(workspace, site, from, now) - NEXT_NIGHT_MS);
   const time = timeOfDay(now, timeZoneOf(site));
-  return since - wait - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
+  return overdue - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 
-function latestCrawl({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow, which: string): Crawl | null {
-  return get<Crawl>(
+/** A look at a few pages is none, also where the site has no more: its host may show a change only later. */
+function latestThoroughCrawl({ db }: WorkspaceStore, site: SiteRow): CollectionRunRow | null {
+  return get<CollectionRunRow>(
     db,
-    `SELECT *, (
-       SELECT 1000 * (unixepoch(min(recorded_at)) - unixepoch(started_at)) FROM work_order_verification AS checks
-       WHERE checks.site_uid = :siteUid AND kind = 'live' AND recorded_at > started_at
-     ) AS checked_after_ms
-     FROM collection_runs
-     WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running' AND ${which}
+    `SELECT * FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running'
+       AND (status = 'failed' OR ifnull(summary_json ->> 'isThorough', 1))
      ORDER BY started_at DESC, id DESC LIMIT 1`,
-    { siteUid, kind: CRAWL_RUN },
+    { siteUid: site.site_uid, kind: CRAWL_RUN },
   );
+}
+
+/** How long ago a page of a Work Order was first checked live since then. Below zero where none was. */
+function checkedLiveMs({ db }: WorkspaceStore, site: SiteRow, since: string, now: Date): number {
+  const { at } = get<{ at: string | null }>(
+    db,
+    `SELECT min(recorded_at) AS at FROM work_order_verification
+     WHERE site_uid = :siteUid AND kind = 'live' AND recorded_at >= :since`,
+    { siteUid: site.site_uid, since },
+  )!;
+  return at === null ? -1 : now.getTime() - Date.parse(at);
 }

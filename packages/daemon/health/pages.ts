@@ -1,6 +1,6 @@
-import { get } from '#engine/storage/query.ts';
+import { all, get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
+import { type CollectionRunRow, getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import { IS_OPEN_OF_CRAWL } from '#engine/storage/workspace/crawl-findings.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -50,12 +50,13 @@ export function crawl({ stores }: Stored, site: SiteRow): CheckResult {
 }
 
 /** When a crawl last brought something from the site's present address. */
-function lastCrawledAt({ workspace }: Stored['stores'], { site_uid: siteUid, url }: SiteRow): string | null {
-  return get<{ at: string | null }>(
+function lastCrawledAt({ workspace }: Stored['stores'], site: SiteRow): string | null {
+  const crawls = all<CollectionRunRow>(
     workspace.db,
-    `SELECT max(finished_at) AS at FROM collection_runs
+    `SELECT * FROM collection_runs
      WHERE site_uid = :siteUid AND run_kind = 'full_audit' AND status IN ('ok', 'partial')
-       AND ifnull(summary_json ->> 'siteUrl', :url) = :url`,
-    { siteUid, url },
-  )!.at;
+     ORDER BY finished_at DESC`,
+    { siteUid: site.site_uid },
+  );
+  return crawls.find((each) => isOfPresentAddress(each, site))?.finished_at ?? null;
 }

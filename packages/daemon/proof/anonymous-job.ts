@@ -71,6 +71,7 @@ export function anonymousJob(
     const title = workIn('title');
     const isTold = description.toLowerCase().includes(title.toLowerCase());
     const whole = isTold ? description : `${title}. ${description}`;
+    // What is kept, then what earlier versions kept of a visit, and what an export without its title says.
     const summaries = [columns.visit.length > 0 ? workIn('visit') : whole, whole, description];
     return { service: workIn('service'), summaries: summaries.map((each) => each.slice(0, LONGEST_SUMMARY)) };
   };

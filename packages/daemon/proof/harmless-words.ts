@@ -2,7 +2,10 @@ import { readFileSync } from 'node:fs';
 import nspell from 'nspell';
 import { LATER_TRADE_WORDS, TRADE_WORDS } from './trade-words.ts';
 
-/** Tells whether a word is everyday English or a trade's, or was to earlier imports. Some are names as well, as "Grace" is. */
+/**
+ * Tells whether a word is everyday English or a trade's. Some are names as well, as "Grace" is. With `isEarlier` it knows only
+ * the words that earlier imports knew.
+ */
 export type IsHarmless = (word: string, isEarlier?: boolean) => boolean;
 
 /** Trades write "downlight" and "showerscreen" in one. Ends that family names have too are left out. */

@@ -20,7 +20,8 @@ export const TRADE_WORDS: ReadonlySet<string> = new Set(
 
 /**
  * Further ones, which earlier imports left out of the jobs that they stored. None is also a usual name of people, streets or
- * places, or tells of a customer's health or support, as a "kerbless" shower may.
+ * places, or tells of a customer's health or support, as a "kerbless" shower may. Whatever is added later needs a set of its
+ * own, or jobs that were stored without it would be imported again.
  */
 export const LATER_TRADE_WORDS: ReadonlySet<string> = new Set(
   `callout insitu lge makesafe repl sml touchup

@@ -25,7 +25,7 @@ export interface PitchedPage {
   isSecure: boolean;
   /** It asks search engines not to list it. */
   isUnlisted: boolean;
-  /** The same of its main heading. */
+  /** Null for a page without a main heading, empty for one that holds no words; left out where that can't be told. */
   h1?: string | null;
   saysTrade: boolean;
   saysPlace: boolean;

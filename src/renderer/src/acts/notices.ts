@@ -49,7 +49,7 @@ export class Notices {
   }
 }
 
-/** Provided by a `NoticeBoard`. */
+/** Provided by a `NoticeBoard`, or by a screen that keeps several. */
 export const NoticesContext = createContext(new Notices());
 
 /** The notices of the screen around. */

@@ -24,8 +24,8 @@ export const areaOf = readOnce((record): ServedArea => {
   const written = areaParts(record.split(/(?<=\.)\s/).filter((sentence) => !DENIES.test(sentence)));
   const parts = written.map(wordsInFull);
   const places = new Set(written.flatMap(placesAmong));
-  // The map lacks suburbs where hardly anybody lives, but many work: who is in Malaga is in Perth. Of names that several
-  // states have, only the map tells all.
+  // The map lacks suburbs where hardly anybody lives, but many work: who is in Malaga is in Perth. A name that other states
+  // have as well is left to the map, which knows them all.
   const isOnlyIn = (state: string, name: string) =>
     (PLACES.get(wordsInFull(name)) ?? []).every((each) => each.state === state);
   const cities = AU_LOCALITIES.filter(({ name, state }) => places.has(name) && isOnlyIn(state, name));

@@ -56,7 +56,7 @@ const TRADE = `(?:${WORKER}|\\w+ing|childcare|control|gyms?|hire|school|solar|ve
 const WITHIN = '(?:in|near|across|around|throughout)';
 /** What stands behind these is a place, known or not. But "specialists in" speaks of any thing, and so does "dinner in". */
 const SERVED = new RegExp(
-  `\\b(?:serv(?:es?|(?:ic)?ing)|cover(?:s|ing)?|(?:based|located) in|(?!leader|special)${WORKER} (?!(?<!s )in )${WITHIN}) (?:Greater )?$`,
+  `\\b(?:serv(?:es?|(?:ic)?ing)|cover(?:s|ing)?|(?:based|located) in|(?!leader|special)${WORKER} (?:(?<=s )|(?!in ))${WITHIN}) (?:Greater )?$`,
   'i',
 );
 /** The same in lists and data. */

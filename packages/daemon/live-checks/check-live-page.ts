@@ -19,7 +19,7 @@ import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
 import type { Asset } from './read-live-page.ts';
 
-/** What the check asks of every page. */
+/** What the check asks of a page, but for what it lacked before its Work Order. */
 export const CANARY_RULES = { requireHttp200: true, maxRedirects: 1, requireRawHtmlText: true };
 
 /** The checks for what comes with a site's layout, if it has that at all. */

@@ -16,16 +16,20 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
   canonicalValid: /canonical/i,
   jsonLdValid: /structured data|schema|json[- ]?ld|rich (result|snippet)/i,
 };
-/** What is to stay as it is, or to go, isn't asked for. */
-const LEFT_ALONE =
-  /\b(keep|leave|remove|delete|take out|no changes? to|(don['’]t|do not) (change|remove|touch))\b((?!\b(add|but|from)\b)[^.;\n])*/gi;
+/** How an order begins to tell what is to go, or to stay as it is. */
+const GOES_OR_STAYS = String.raw`remove|delete|take out|keep|leave|no changes? to|without \w+ing|(don['’]t|do not) (change|remove|touch)`;
+/** Either isn't asked for, up to where the order tells of something else. */
+const NOT_ASKED_FOR = new RegExp(
+  String.raw`\b(${GOES_OR_STAYS})\b((?!\b(${GOES_OR_STAYS}|add|but|from)\b)[^.;\n])*`,
+  'gi',
+);
 
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;
 
 /** The checks for what an order's pages have to show, also where they never had it. */
 export function askedFor(order: WorkOrderRow): string[] {
-  return namedIn(textOf(order).replaceAll(LEFT_ALONE, ''));
+  return namedIn(textOf(order).replaceAll(NOT_ASKED_FOR, ''));
 }
 
 /**
@@ -34,8 +38,8 @@ export function askedFor(order: WorkOrderRow): string[] {
  */
 export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveCheck['mayLack'] {
   const asked = askedFor(order);
-  const leftAlone = textOf(order).match(LEFT_ALONE) ?? [];
-  const removed = namedIn(leftAlone.filter((each) => /^(remove|delete|take)/i.test(each)).join('\n'));
+  const notAsked = textOf(order).match(NOT_ASKED_FOR) ?? [];
+  const removed = namedIn(notAsked.filter((each) => /^(remove|delete|take)/i.test(each)).join('\n'));
   return (address) =>
     [...(before[placeOf(address)] ?? [...LAYOUT, 'h1Present']), ...removed].filter(
       (check) => !asked.includes(check),
@@ -74,6 +78,7 @@ export async function lookBefore(
     const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
     // What came in place of the page says nothing of it.
     if (failed.includes('fetch') || httpStatus >= 500) continue;
+    // Where there was no page yet, only what comes with the layout may be missing.
     before[placeOf(url)] = httpStatus === 200 ? failed : LAYOUT;
   }
   return before;

@@ -164,6 +164,7 @@ test.each([
   ['Change the price. Don’t touch the h1, the canonical link or the schema.', []],
   ['Keep the page short, and add JSON-LD', ['jsonLdValid']],
   ['Take out the old schema', []],
+  ['Refresh "schema therapy geelong" landing page', []],
   ['Take the old price out, and remove it from the schema', ['jsonLdValid']],
   ['Write an intro, with no changes to schema or scripts', []],
   ['Fix the call tracking script', []],

@@ -3,6 +3,7 @@ import { morningDigest } from './alerts/morning-digest.ts';
 import { nightlyBackup } from './backup/nightly-backup.ts';
 import { collectFigures } from './collect/collect-figures.ts';
 import { dailySnapshots } from './collect/daily-snapshots.ts';
+import { loadHistories } from './collect/search-console/load-histories.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { weeklyCrawls } from './crawl/weekly-crawls.ts';
 import { weeklyRivalVisits } from './crawl/weekly-rival-visits.ts';
@@ -52,6 +53,7 @@ export const dueTasks: readonly DueTask[] = [
   // After the figures that they wait for.
   weeklyDigests,
   resumeHistories,
+  loadHistories,
   weeklyCrawls,
   followReadiness,
   followRepositories,

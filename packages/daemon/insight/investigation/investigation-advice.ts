@@ -80,7 +80,7 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   chance:
     'Such a loss can happen by chance or with the season. Change nothing because of it, unless a longer or shorter period shows a clear fall.',
   'first Christmas':
-    "Around Christmas most sites lose clicks, so change nothing because of it yet. Load 16 months of searches if you haven't: if Google has last year's, they show whether as many clicks were lost then.",
+    'Around Christmas most sites lose clicks, so change nothing because of it yet. If Google has the searches of last year, they load by themselves and show whether as many clicks were lost then.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:

@@ -53,8 +53,9 @@ export const dueTasks: readonly DueTask[] = [
   // After the figures that they wait for.
   weeklyDigests,
   resumeHistories,
-  loadHistories,
   weeklyCrawls,
+  // After the crawls, which take less time on a new site.
+  loadHistories,
   followReadiness,
   followRepositories,
   catchUpWithSettings,

@@ -26,7 +26,7 @@ test.each([
   const property = 'sc-domain:fern.example';
   const siteUid = siteIn(workspace, { url: 'https://old.fern.example', gsc_property: property });
   if (isClients) siteIn(workspace, { url: 'https://new.fern.example' });
-  activateSource(gsc, siteUid, property);
+  activateSource(gsc, siteUid, property, '2026-08-01T00:00:00Z');
   addSearchDays(context.stores, siteUid, 'https://', {
     last: '2026-12-05',
     count: 120,
@@ -90,7 +90,7 @@ test.each([
     const property = 'sc-domain:fern.example';
     const found = ['https://fern.example', 'https://check.fern.example'].map((url, index) => {
       const siteUid = siteIn(workspace, { slug: `site-${index}`, url, gsc_property: property });
-      activateSource(gsc, siteUid, property);
+      activateSource(gsc, siteUid, property, '2026-08-01T00:00:00Z');
       addSearchDays(context.stores, siteUid, 'https://', {
         last: '2026-12-05',
         count: 70,

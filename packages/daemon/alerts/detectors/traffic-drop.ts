@@ -10,6 +10,7 @@ import { getSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
@@ -33,12 +34,16 @@ export const trafficDrop: Detector = {
     const property = searchPropertyOf(gsc, site);
     if (!property) return cannotRun('The site has no Search Console property.');
     // What an earlier property showed says nothing of this one.
-    const since = getSource(gsc, property.sourceId)!.created_at;
+    const { created_at: since, backfill_completed_at: loadedAt } = getSource(gsc, property.sourceId)!;
     const open = known.filter(({ opened_at }) => opened_at >= since);
     const last = property.dataThrough;
     if (last === null) return cannotRun('No Search Console days have been collected yet.', open);
     if (isSearchStale(last, new Date())) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
+    }
+    // Beside a few weeks alone, the end of a busy season is a drop.
+    if (loadedAt === null && Date.now() - Date.parse(since) < DAY_MS) {
+      return cannotRun('Its earlier Search Console days are still being loaded.', open, last);
     }
     const ofOwnPages = daysOfOwnPages({ gsc, workspace }, site, property);
     const compared = ofOwnPages ?? getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last);

@@ -1,5 +1,6 @@
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
@@ -34,7 +35,11 @@ export async function backfillSearches(
   const keep = (before: Before | null) => helpers.saveCursor({ runId, before } satisfies Cursor);
   keep(before);
   try {
-    const history = await collectHistory(siteUid, months, before, keep, helpers);
+    const safePoint = () => {
+      helpers.safePoint();
+      giveWay(siteUid, helpers);
+    };
+    const history = await collectHistory(siteUid, months, before, keep, { ...helpers, safePoint });
     finishCollectionRun(workspace, runId, { status: history.outcome, summary: history });
     return { runId, ...history };
   } catch (thrown) {
@@ -43,6 +48,15 @@ export async function backfillSearches(
     const summary = { missing: [missingFor(error)] };
     finishCollectionRun(workspace, runId, { status: goesOn ? 'partial' : 'failed', summary });
     throw error;
+  }
+}
+
+/** Nobody waits for what is loaded unasked. Somebody may for a crawl or a snapshot, and these wait for the site. */
+function giveWay(siteUid: string, { service: { jobs }, jobId }: JobHelpers): void {
+  const isAskedFor = ({ actor }: JobView) => actor !== 'scheduler';
+  const isWaitedFor = jobs.active(siteUid).some((job) => job.state === 'queued' && isAskedFor(job));
+  if (isWaitedFor && !isAskedFor(jobs.get(jobId))) {
+    throw new JobPause('rate', new Date(), 'Something else was asked for this site, and is done first.');
   }
 }
 

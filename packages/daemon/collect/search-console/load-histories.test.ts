@@ -65,6 +65,17 @@ test('all that Google keeps is loaded once a site has its first days, one site a
   ]);
 });
 
+test('whoever asks for something else of the site has that done first', async () => {
+  const { world, siteUids, isWhole } = await worldWith('fern');
+  const [siteUid] = siteUids as [string];
+  await world.call('runs.runDue');
+  // Without the clock moving on, Google isn't asked for all of it.
+  await world.call('runs.snapshot', { siteUid });
+  expect(await loads(world)).toEqual([[siteUid, 'scheduler', 'interrupted']]);
+  await pass(world);
+  expect(isWhole(siteUid)).toBe(true);
+});
+
 test('a load that was cancelled is left to the owner, until the site has another property', async () => {
   const { world, siteUids, isWhole } = await worldWith('fern');
   const [siteUid] = siteUids as [string];

@@ -7,6 +7,7 @@ import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jo
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
+import { onceOnline } from '../once-online.ts';
 import { sourceResult } from '../source-result.ts';
 import { MONTHS_KEPT } from './missing-days.ts';
 import { searchConsole } from './search-console.ts';
@@ -15,12 +16,16 @@ import { searchConsole } from './search-console.ts';
 export const loadHistories: DueTask = {
   name: 'load_histories',
   isDue: (_lastDone, service) => nextSite(service) !== undefined,
-  async run({ service }) {
-    const siteUid = nextSite(service)?.site_uid;
-    const payload = { siteUid: siteUid!, months: MONTHS_KEPT };
-    if (siteUid) service.jobs.start('gsc_backfill', { payload, actor: 'scheduler', siteUid });
-    return {};
-  },
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const { service } = helpers;
+      const siteUid = nextSite(service)?.site_uid;
+      if (siteUid) {
+        const payload = { siteUid, months: MONTHS_KEPT };
+        service.jobs.start('gsc_backfill', { payload, actor: 'scheduler', siteUid });
+      }
+      return {};
+    }),
 };
 
 function nextSite(service: ServiceContext): SiteRow | undefined {
@@ -45,7 +50,7 @@ function isInTheWay({ stores }: Stored, job: UnfinishedJob): boolean {
   return Boolean(site && hasFinalDay({ stores }, site));
 }
 
-/** What was cancelled or has failed is left to the owner. */
+/** What was cancelled or has failed is left to the owner, for as long as jobs are remembered. */
 function isToLoad({ stores }: Stored, site: SiteRow): boolean {
   const [source, before] = listSources(stores.gsc, site.site_uid);
   if (!source || source.backfill_completed_at !== null || !hasFinalDay({ stores }, site)) return false;

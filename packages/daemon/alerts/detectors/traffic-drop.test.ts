@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
-import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
@@ -59,6 +59,38 @@ test.each([
   for (const open of [[], [{ severity: 'medium', evidence_json: JSON.stringify(evidence) } as AlertRow]]) {
     expect(trafficDrop.judge(context, site, open).conditions).toMatchObject(told);
   }
+});
+
+test.each([
+  ['ends', 15, 0],
+  ['goes on', 60, 1],
+])('an alert from before the earlier days were loaded %s by what they show', async (_, yearBefore, left) => {
+  const { service, clock } = await startWorld();
+  const { context } = service;
+  const { gsc, workspace } = context.stores;
+  const property = 'sc-domain:fern.example';
+  const siteUid = siteIn(workspace, { url: 'https://fern.example', gsc_property: property });
+  const { source } = activateSource(gsc, siteUid, property);
+  const load = (count: number) =>
+    addSearchDays(context.stores, siteUid, 'https://fern.example', {
+      last: '2026-12-05',
+      count,
+      day: (date) => {
+        if (date > '2026-11-28') return { clicks: 15 };
+        return { clicks: date > '2025-11-29' && date < '2026-01-10' ? yearBefore : 60 };
+      },
+    });
+  const judge = (open: AlertRow[]) => trafficDrop.judge(context, getSite(workspace, siteUid)!, open);
+  load(56);
+  expect(judge([])).toMatchObject({ cannotRun: expect.stringContaining('still be loading') });
+
+  await clock.sleep(DAY_MS);
+  const [found] = judge([]).conditions;
+  const open = { opened_at: new Date().toISOString(), evidence_json: JSON.stringify(found!.evidence) };
+  await clock.sleep(HOUR_MS);
+  load(480);
+  markBackfillComplete(gsc, source!.source_id);
+  expect(judge([open as AlertRow]).conditions).toHaveLength(left);
 });
 
 test('the only site of a workspace has its alert within a fortnight after Google has dropped it', async () => {

@@ -9,7 +9,7 @@ import {
 import { getSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addDays } from '#shared/calendar-day.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
@@ -42,14 +42,16 @@ export const trafficDrop: Detector = {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
     // Beside a few weeks alone, the end of a busy season is a drop.
-    if (loadedAt === null && Date.now() - Date.parse(since) < DAY_MS) {
-      return cannotRun('Its earlier Search Console days are still being loaded.', open, last);
+    if (loadedAt === null && Math.abs(Date.now() - Date.parse(since)) < DAY_MS) {
+      return cannotRun('Its earlier Search Console days may still be loading.', open, last);
     }
     const ofOwnPages = daysOfOwnPages({ gsc, workspace }, site, property);
     const compared = ofOwnPages ?? getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last);
     // Google lists the pages of a day later than its total.
     const end = compared.at(-1)?.date ?? last;
-    const found = findDrops(compared, end, knownDrops(open));
+    const isKnown = ({ opened_at: openedAt }: AlertRow) =>
+      loadedAt === null || openedAt > loadedAt || hasDropped(compared, openedAt, end);
+    const found = findDrops(compared, end, knownDrops(open.filter(isKnown)));
     if (!found) {
       return cannotRun('It takes all the latest Search Console days, and six earlier weeks.', open, last);
     }
@@ -125,6 +127,12 @@ function daysOfOwnPages(
     const isShared = theirs.length > 0 && wereClicked(gsc, property, { at: theirs }, first, last);
     return isShared ? getPagesDays(gsc, property, [...own, ...maybeOwn], first, last) : null;
   });
+}
+
+/** Whether there has been a drop since an alert also beside the earlier days, which have been loaded after it. */
+function hasDropped(days: readonly PropertyDay[], openedAt: string, end: string): boolean {
+  const first = addDays(openedAt.slice(0, 10), -7);
+  return datesBetween(first, end).some((last) => findDrops(days, last, null)?.drops.length);
 }
 
 /** What the open alert is about. */

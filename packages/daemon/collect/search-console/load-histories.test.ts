@@ -97,6 +97,7 @@ test('a load that was cancelled is left to the owner, until the site has another
   await call('sites.update', { siteUid, gscProperty: 'sc-domain:moss.example' });
   await pass(world);
   expect(isWhole(siteUid)).toBe(true);
+  await clock.sleep(MINUTE_MS);
   await call('sites.update', { siteUid, gscProperty: 'sc-domain:fern.example' });
   await pass(world);
   expect(isWhole(siteUid)).toBe(true);

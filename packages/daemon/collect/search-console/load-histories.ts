@@ -59,7 +59,7 @@ function isToLoad({ stores }: Stored, site: SiteRow): boolean {
     `SELECT 1 FROM jobs
      WHERE kind = 'gsc_backfill' AND site_uid = :siteUid AND params_json ->> 'months' = :months
        AND finished_at >= :linkedAt`,
-    // A property that was linked before took the place of another one again.
+    // A property may be linked again, and is the site's since another one was left for it.
     { siteUid: site.site_uid, months: MONTHS_KEPT, linkedAt: before?.retired_at ?? source.created_at },
   );
   return !wasTried;

@@ -42,7 +42,7 @@ export function collectedSite(stores: Stores, site: MadeUpSite, collected: Colle
     ...(shareAtHome && { country_code: 'AU' }),
     ...collected.site,
   });
-  activateSource(gsc, siteUid, property, `${collected.first}T00:00:00Z`);
+  activateSource(gsc, siteUid, property);
   collectDays(stores, siteUid, site, collected);
   return siteUid;
 }

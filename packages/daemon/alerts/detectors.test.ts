@@ -182,7 +182,7 @@ function searches(
     property,
     siteUid,
   });
-  activateSource(gsc, siteUid, property, `${dates[0]}T00:00:00Z`);
+  activateSource(gsc, siteUid, property);
   for (const date of dates) {
     const row = { clicks: clicks(date), impressions: 10 * clicks(date), position: 5 };
     replaceDayBundle(gsc, {

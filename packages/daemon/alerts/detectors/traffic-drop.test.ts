@@ -3,6 +3,7 @@ import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
@@ -26,7 +27,7 @@ test.each([
   const property = 'sc-domain:fern.example';
   const siteUid = siteIn(workspace, { url: 'https://old.fern.example', gsc_property: property });
   if (isClients) siteIn(workspace, { url: 'https://new.fern.example' });
-  activateSource(gsc, siteUid, property, '2026-08-01T00:00:00Z');
+  activateSource(gsc, siteUid, property);
   addSearchDays(context.stores, siteUid, 'https://', {
     last: '2026-12-05',
     count: 120,
@@ -62,33 +63,31 @@ test.each([
 });
 
 test.each([
-  ['ends', 15, 0],
-  ['goes on', 60, 1],
-])('an alert from before the earlier days were loaded %s by what they show', async (_, yearBefore, left) => {
+  ['ends where these show that a busy season was over', 15, 0],
+  ['goes on where these were as good', 60, 1],
+])('an alert from before the earlier days were loaded %s', async (_, before, left) => {
   const { service, clock } = await startWorld();
   const { context } = service;
   const { gsc, workspace } = context.stores;
   const property = 'sc-domain:fern.example';
   const siteUid = siteIn(workspace, { url: 'https://fern.example', gsc_property: property });
   const { source } = activateSource(gsc, siteUid, property);
-  const load = (count: number) =>
+  const load = (last: string, count: number) =>
     addSearchDays(context.stores, siteUid, 'https://fern.example', {
-      last: '2026-12-05',
+      last,
       count,
       day: (date) => {
         if (date > '2026-11-28') return { clicks: 15 };
-        return { clicks: date > '2025-11-29' && date < '2026-01-10' ? yearBefore : 60 };
+        return { clicks: date > '2026-06-20' ? 60 : before };
       },
     });
   const judge = (open: AlertRow[]) => trafficDrop.judge(context, getSite(workspace, siteUid)!, open);
-  load(56);
-  expect(judge([])).toMatchObject({ cannotRun: expect.stringContaining('still be loading') });
-
-  await clock.sleep(DAY_MS);
+  load('2026-12-05', 56);
   const [found] = judge([]).conditions;
-  const open = { opened_at: new Date().toISOString(), evidence_json: JSON.stringify(found!.evidence) };
-  await clock.sleep(HOUR_MS);
-  load(480);
+  const open = { opened_at: isoUtcNow(), evidence_json: JSON.stringify(found!.evidence) };
+  // By now the last weeks are all as low.
+  await clock.sleep(70 * DAY_MS);
+  load('2027-02-13', 480);
   markBackfillComplete(gsc, source!.source_id);
   expect(judge([open as AlertRow]).conditions).toHaveLength(left);
 });
@@ -122,7 +121,7 @@ test.each([
     const property = 'sc-domain:fern.example';
     const found = ['https://fern.example', 'https://check.fern.example'].map((url, index) => {
       const siteUid = siteIn(workspace, { slug: `site-${index}`, url, gsc_property: property });
-      activateSource(gsc, siteUid, property, '2026-08-01T00:00:00Z');
+      activateSource(gsc, siteUid, property);
       addSearchDays(context.stores, siteUid, 'https://', {
         last: '2026-12-05',
         count: 70,

@@ -10,7 +10,6 @@ import { getSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
-import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
@@ -41,16 +40,12 @@ export const trafficDrop: Detector = {
     if (isSearchStale(last, new Date())) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
-    // Beside a few weeks alone, the end of a busy season is a drop.
-    if (loadedAt === null && Math.abs(Date.now() - Date.parse(since)) < DAY_MS) {
-      return cannotRun('Its earlier Search Console days may still be loading.', open, last);
-    }
     const ofOwnPages = daysOfOwnPages({ gsc, workspace }, site, property);
     const compared = ofOwnPages ?? getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last);
     // Google lists the pages of a day later than its total.
     const end = compared.at(-1)?.date ?? last;
     const isKnown = ({ opened_at: openedAt }: AlertRow) =>
-      loadedAt === null || openedAt > loadedAt || hasDropped(compared, openedAt, end);
+      openedAt > (loadedAt ?? '') || hasDropped(compared, openedAt, end);
     const found = findDrops(compared, end, knownDrops(open.filter(isKnown)));
     if (!found) {
       return cannotRun('It takes all the latest Search Console days, and six earlier weeks.', open, last);

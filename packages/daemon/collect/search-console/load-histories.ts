@@ -7,45 +7,38 @@ import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jo
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
-import { onceOnline } from '../once-online.ts';
-import { sourceResult } from '../source-result.ts';
 import { MONTHS_KEPT } from './missing-days.ts';
-import { searchConsole } from './search-console.ts';
 
 /** Google forgets a month each month, so all that it keeps of a site is loaded soon, one site after the other. */
 export const loadHistories: DueTask = {
   name: 'load_histories',
   isDue: (_lastDone, service) => nextSite(service) !== undefined,
-  run: (helpers) =>
-    onceOnline(helpers, async () => {
-      const { service } = helpers;
-      const siteUid = nextSite(service)?.site_uid;
-      if (siteUid) {
-        const payload = { siteUid, months: MONTHS_KEPT };
-        service.jobs.start('gsc_backfill', { payload, actor: 'scheduler', siteUid });
-      }
-      return {};
-    }),
+  async run({ service }) {
+    const siteUid = nextSite(service)?.site_uid;
+    if (siteUid) {
+      const payload = { siteUid, months: MONTHS_KEPT };
+      service.jobs.start('gsc_backfill', { payload, actor: 'scheduler', siteUid });
+    }
+    return {};
+  },
 };
 
-function nextSite(service: ServiceContext): SiteRow | undefined {
-  const { stores, jobs } = service;
-  if (listUnfinishedJobs(stores.control).some((job) => isInTheWay(service, job))) return undefined;
+function nextSite({ stores, jobs }: ServiceContext): SiteRow | undefined {
+  if (listUnfinishedJobs(stores.control).some((job) => isInTheWay({ stores }, job))) return undefined;
   return listSites(stores.workspace).find(
-    (site) =>
-      !jobs.isBusyWith(site.site_uid) &&
-      isToLoad(service, site) &&
-      !sourceResult(service, site, searchConsole)?.problem,
+    (site) => !jobs.isBusyWith(site.site_uid) && isToLoad({ stores }, site),
   );
 }
 
 /** Whether a load is under way, or waits for what the next one would wait for too. */
 function isInTheWay({ stores }: Stored, job: UnfinishedJob): boolean {
   const { kind, state, error_code: problem, site_uid: siteUid } = job;
-  if (kind !== 'gsc_backfill') return false;
-  if (state === 'queued' || state === 'running') return true;
-  const waits = isPaused(job) || problem === 'unauthorized' || isKeyringClosed(problem ?? undefined);
-  const site = waits && getSite(stores.workspace, siteUid!);
+  const goesOn =
+    ['queued', 'running'].includes(state) ||
+    isPaused(job) ||
+    problem === 'unauthorized' ||
+    isKeyringClosed(problem ?? undefined);
+  const site = kind === 'gsc_backfill' && goesOn && getSite(stores.workspace, siteUid!);
   // Google may show nothing of a new property for days, which is no reason for others to wait.
   return Boolean(site && hasFinalDay({ stores }, site));
 }

@@ -1,6 +1,5 @@
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
-import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
@@ -51,12 +50,11 @@ export async function backfillSearches(
   }
 }
 
-/** Nobody waits for what is loaded unasked. Somebody may for a crawl or a snapshot, and these wait for the site. */
+/** Nobody waits for what is loaded unasked, as somebody may for a crawl or a snapshot, which wait for the site. */
 function giveWay(siteUid: string, { service: { jobs }, jobId }: JobHelpers): void {
-  const isAskedFor = ({ actor }: JobView) => actor !== 'scheduler';
-  const isWaitedFor = jobs.active(siteUid).some((job) => job.state === 'queued' && isAskedFor(job));
-  if (isWaitedFor && !isAskedFor(jobs.get(jobId))) {
-    throw new JobPause('rate', new Date(), 'Something else was asked for this site, and is done first.');
+  const isInTheWay = jobs.active(siteUid).some(({ state }) => state === 'queued');
+  if (isInTheWay && jobs.get(jobId).actor === 'scheduler') {
+    throw new JobPause('rate', new Date(), 'Other work on this site is done first.');
   }
 }
 

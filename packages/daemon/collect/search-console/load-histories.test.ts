@@ -116,24 +116,24 @@ test('none is begun while another waits for a sign-in, and all go on after it', 
 });
 
 test('a property of which Google shows nothing yet, or that can no longer be read, holds up no other', async () => {
-  const { world, siteUids, isWhole } = await worldWith('closed', 'young', 'fern');
-  const [closed, young, fern] = siteUids as [string, string, string];
+  const { world, siteUids, isWhole } = await worldWith('fern', 'moss', 'young');
+  const [, moss, young] = siteUids as [string, string, string];
   const { properties } = world.google.searchConsole;
-  properties[1]!.addedAt = new Date();
+  properties[2]!.addedAt = new Date();
   await world.call('runs.gscBackfill', { siteUid: young });
-  properties[0]!.permissionLevel = 'siteUnverifiedUser';
+  await world.call('runs.runDue');
+  properties[1]!.permissionLevel = 'siteUnverifiedUser';
+  await world.clock.sleep(24 * HOUR_MS);
   await pass(world);
   await pass(world);
-  expect(siteUids.map(isWhole)).toEqual([false, false, true]);
-  expect(await loads(world)).toEqual([
-    [young, 'owner', 'interrupted'],
-    [fern, 'scheduler', 'succeeded'],
-  ]);
+  expect(siteUids.map(isWhole)).toEqual([true, false, false]);
+  // It would only fail, and stand in the Inbox for it.
+  expect((await loads(world)).map(([siteUid]) => siteUid)).not.toContain(moss);
 
-  properties[0]!.permissionLevel = 'siteFullUser';
+  properties[1]!.permissionLevel = 'siteFullUser';
   for (let hours = 0; hours < 36; hours += 3) {
     await world.clock.sleep(3 * HOUR_MS);
     await pass(world);
   }
-  expect([closed, young].map(isWhole)).toEqual([true, true]);
+  expect([moss, young].map(isWhole)).toEqual([true, true]);
 });

@@ -7,7 +7,9 @@ import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jo
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
+import { sourceResult } from '../source-result.ts';
 import { MONTHS_KEPT } from './missing-days.ts';
+import { searchConsole } from './search-console.ts';
 
 /** Google forgets a month each month, so all that it keeps of a site is loaded soon, one site after the other. */
 export const loadHistories: DueTask = {
@@ -26,7 +28,10 @@ export const loadHistories: DueTask = {
 function nextSite({ stores, jobs }: ServiceContext): SiteRow | undefined {
   if (listUnfinishedJobs(stores.control).some((job) => isInTheWay({ stores }, job))) return undefined;
   return listSites(stores.workspace).find(
-    (site) => !jobs.isBusyWith(site.site_uid) && isToLoad({ stores }, site),
+    (site) =>
+      !jobs.isBusyWith(site.site_uid) &&
+      isToLoad({ stores }, site) &&
+      !sourceResult({ stores }, site, searchConsole)?.problem,
   );
 }
 

@@ -3,7 +3,7 @@ import { listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts
 import type { DueJob } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { cancelPausedJobs, jobCleaningUpAfter } from './start-removal.ts';
+import { cancelJobsOf, jobCleaningUpAfter } from './start-removal.ts';
 
 const isTime = everyMinutes(30);
 
@@ -19,7 +19,7 @@ export const finishRemovals: DueJob = {
     const { sites, jobs } = unfinished(service);
     for (const jobId of jobs) service.jobs.tryAgain(jobId);
     for (const siteUid of sites) {
-      cancelPausedJobs(service, siteUid);
+      cancelJobsOf(service, siteUid);
       service.jobs.start('site_purge', { payload: { siteUid }, siteUid, actor: 'scheduler' });
     }
   },

@@ -47,11 +47,14 @@ export function confirmPhrase({ slug }: SiteIdentity): string {
   return `purge ${slug}`;
 }
 
-/** Jobs that could write to the site: its own, and those that go over all sites. Backups and removals take turns anyway. */
+/**
+ * Jobs that could write to the site: its own, and those that go over all sites. What the service began on it by itself is
+ * cancelled, and backups and removals take turns anyway.
+ */
 export function blockingJobs({ jobs }: ServiceContext, siteUid: string): JobView[] {
   return jobs
     .active()
-    .filter((job) => job.siteUid === siteUid || job.siteUid === null)
+    .filter((job) => job.siteUid === null || (job.siteUid === siteUid && job.actor !== 'scheduler'))
     .filter(({ kind }) => kind !== 'site_purge' && !kind.startsWith('backup_'));
 }
 

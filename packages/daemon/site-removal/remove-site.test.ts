@@ -32,6 +32,7 @@ import { START } from '#test/world/set-clock.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
+import type { JobHelpers } from '../jobs/job.ts';
 import { countInspections } from '../live-checks/inspection-quota.ts';
 import { finishRemovals } from './finish-removals.ts';
 
@@ -305,6 +306,18 @@ test('a site is removed only when nothing works on it, and nothing of it stays o
     details: { reason: 'published_copies' },
   });
   expect((await siteOf(world)).site_uid).toBe(siteUid);
+});
+
+test('what the service does on a site by itself keeps nobody from removing one that was added by mistake', async () => {
+  const untilCancelled = (_payload: object, { signal }: JobHelpers) =>
+    new Promise<object>((_resolve, reject) => signal.addEventListener('abort', reject));
+  const world = await startWorld({ jobKinds: jobTable({ crawl: untilCancelled }) });
+  const { call, service } = world;
+  const siteUid = await addSite(world, 'bakery');
+  service.context.jobs.start('crawl', { payload: {} as never, siteUid, actor: 'scheduler' });
+  expect(await call('sites.purgePlan', { siteUid })).toMatchObject({ blockingJobs: [] });
+  const { job } = await call('sites.delete', { siteUid, confirm: 'purge bakery' });
+  expect(job.state).toBe('succeeded');
 });
 
 test('the service itself takes up a removal of which a restored backup has only the mark', async () => {

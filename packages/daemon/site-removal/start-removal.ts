@@ -39,7 +39,7 @@ export function startRemoval(
   }
   const last = jobCleaningUpAfter(service, siteUid);
   if (last) return { job: service.jobs.get(last), deduplicated: true, result: null };
-  cancelPausedJobs(service, siteUid);
+  cancelJobsOf(service, siteUid);
   return service.jobs.start('site_purge', { payload: { siteUid }, siteUid, actor: 'owner' });
 }
 
@@ -50,9 +50,10 @@ export function jobCleaningUpAfter({ stores }: Stored, siteUid: string): string 
   return active.find(({ cursor_json }) => safeJsonObject(cursor_json).siteIdHash === hash)?.id ?? null;
 }
 
-/** They would go on by themselves later, and write to a site that is gone. */
-export function cancelPausedJobs({ jobs }: ServiceContext, siteUid: string): void {
-  for (const { id } of jobs.list({ siteUid, state: 'interrupted', limit: MOST_JOBS }).jobs) jobs.cancel(id);
+/** What the service began by itself, and what would go on by itself later and write to a site that is gone. */
+export function cancelJobsOf({ jobs }: ServiceContext, siteUid: string): void {
+  const left = jobs.list({ siteUid, state: ['running', 'queued', 'interrupted'], limit: MOST_JOBS });
+  for (const { id } of left.jobs) jobs.cancel(id);
 }
 
 function assertNothingWorksOn(service: ServiceContext, siteUid: string): void {

@@ -136,7 +136,7 @@ test("what a crawl found at a site's earlier address is no longer told, and the 
   expect(weeklyCrawls.isDue(null, service.context)).toBe(true);
 });
 
-test('of several sites, a new one is read first, then the one that has waited longest and is busy with nothing else', async () => {
+test('what is new is looked at first, then the site is read that has waited longest and is busy with nothing else', async () => {
   const { call, internet, service } = await startWorld({ dueTasks: [weeklyCrawls] });
   const { jobs, stores } = service.context;
   const [bakery, cafe, deli] = Object.entries({ bakery: '27', cafe: '20', deli: '26' }).map(([slug, day]) => {
@@ -152,7 +152,10 @@ test('of several sites, a new one is read first, then the one that has waited lo
     return listCollectionRuns(stores.workspace)[0]!.site_uid;
   };
   const florist = siteIn(stores.workspace, { slug: 'florist' });
+  internet.host('bakery.example', () => new Response('Hello', HTML));
+  checkedLive(stores.workspace, bakery!, '2026-12-07T21:59:00Z');
   expect(await nextRead()).toBe(florist);
+  expect(await nextRead()).toBe(bakery);
   expect(await nextRead()).toBe(cafe);
   const isAsked = new Promise((resolve) =>
     internet.host('deli.example', () => new Promise(() => resolve(null))),

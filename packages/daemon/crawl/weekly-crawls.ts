@@ -38,7 +38,10 @@ export const weeklyCrawls: DueTask = {
     }),
 };
 
-/** The one that has waited longest, since all sites of a large agency can take more than a week. */
+/**
+ * First a look at a few pages, which takes a minute. Else the one that has waited longest, since all sites of a large agency
+ * can take more than a week.
+ */
 function crawlDue({ stores: { workspace }, jobs }: ServiceContext) {
   if (jobs.active().some(({ kind }) => kind === 'crawl')) return undefined;
   const now = new Date();
@@ -50,7 +53,7 @@ function crawlDue({ stores: { workspace }, jobs }: ServiceContext) {
       { siteUid: site.site_uid, maxPages: MOST_PAGES, waitedMs: overdueMs(workspace, site, now) },
     ])
     .filter(({ waitedMs }) => waitedMs >= 0)
-    .sort((a, b) => b.waitedMs - a.waitedMs);
+    .sort((a, b) => a.maxPages - b.maxPages || b.waitedMs - a.waitedMs);
   return first;
 }
 

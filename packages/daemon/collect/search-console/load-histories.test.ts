@@ -72,6 +72,7 @@ test('whoever asks for something else of the site has that done first', async ()
   // Without the clock moving on, Google isn't asked for all of it.
   await world.call('runs.snapshot', { siteUid });
   expect(await loads(world)).toEqual([[siteUid, 'scheduler', 'interrupted']]);
+  expect(JSON.stringify(await world.call('inbox.list', {}))).not.toContain('waiting to try again');
   await pass(world);
   expect(isWhole(siteUid)).toBe(true);
 });

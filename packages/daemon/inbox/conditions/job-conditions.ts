@@ -11,6 +11,7 @@ import type { InboxTarget, TriageItem } from '#shared/daemon-registry/outputs/in
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { alertSettings } from '../../alerts/alert-settings.ts';
 import { scheduleSettings } from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
@@ -43,9 +44,11 @@ export function jobConditions(
     // A site that is being removed shows only there that its removal failed.
     if (site === undefined && kind !== 'site_purge') return [];
     if (!isWanted({ stores }, kind, site)) return [];
+    const paused = pauseOf(job);
+    // It goes on in a moment, as one does that let other work on its site go first.
+    if (paused && paused.resumeAfter <= isoUtcNow()) return [];
     const name = site === undefined ? `${jobKindLabel(kind)} of ${job.site_slug}` : jobKindLabel(kind);
     const focus = inboxFocus.job(id);
-    const paused = pauseOf(job);
     return condition(site ?? null, {
       id: `job:${siteUid ?? 'workspace'}:${kind}`,
       kind: 'job_failed',

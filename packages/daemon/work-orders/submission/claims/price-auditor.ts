@@ -10,12 +10,15 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings({ extracted, start, end, value, label, before, behind }) {
-    const name = withoutMarks(label).replace(/ (?:is|are|costs?|for)$/, '');
+  wordings({ extracted, start, end, value, calledBy, before, behind }) {
+    const names = calledBy.map((line) => withoutMarks(line).replace(/ (?:is|are|costs?|for)$/, ''));
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
-      return name ? `${name}${/[?!.]$/.test(name) ? '' : ':'} ${own}` : own;
+      return [...new Set([...names, own])]
+        .filter(Boolean)
+        .join(': ')
+        .replaceAll(/(?<=[?!.]):/g, '');
     });
   },
   subject: ({ name, sizes, sort }) =>
@@ -58,10 +61,12 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
 const TURNS_AWAY = /\b(?:also|another|as well|too)\b/i;
 
 /** What is said of a price, with how much it tells by where it stands. */
-function termsSaid({ before, names }: PagePrice): ReadonlyMap<string, number> {
+function termsSaid({ before, names, isFurther }: PagePrice): ReadonlyMap<string, number> {
   const said = new Map<string, number>();
   let weight = 1;
   for (const name of TURNS_AWAY.test(before) ? names.slice(0, 1) : names) {
+    // A table's row is a heading too, and pushes what it stands below no farther off.
+    if (!isFurther && name.isSubsetOf(said)) continue;
     for (const term of name) if (!said.has(term)) said.set(term, weight);
     // The nearest name is the first that says something.
     if (said.size > 0) weight *= FARTHER;
@@ -103,10 +108,11 @@ const NOT_ITS_OWN =
 
 /** It is called what the fact is, and nothing besides. */
 function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, label, name, names } = price;
+  const { before, behind, calledBy, name, names } = price;
   const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(label ? entry : own);
-  const isNoMore = (label ? name : name.union(own)).values().every((term) => fact.terms.has(term));
+  const isNamed = calledBy.length === 0;
+  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(isNamed ? own : entry);
+  const isNoMore = (!isNamed ? name : name.union(own)).values().every((term) => fact.terms.has(term));
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }
 

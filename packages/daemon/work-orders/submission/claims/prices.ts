@@ -21,8 +21,8 @@ export interface Price {
 }
 
 export interface PagePrice extends Price, Phrase {
-  /** The line that names it where its own words don't. */
-  label: string;
+  /** The lines that name it where its own words don't. */
+  calledBy: readonly string[];
   /** The terms of all that may name it, the nearest first: its own words, its entry's name, the rest of that, headings. */
   names: readonly Terms[];
   /** What the page calls this amount, wherever it stands. */
@@ -126,22 +126,25 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       const { value, before, behind, question, labels, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-      const isNamed = wordsIn(withoutWhere(own)).size > 0;
-      const likeliest = question || entry || (headings.find(NAMING.canName) ?? '');
-      const label = isNamed ? '' : likeliest.replace(FIELD, '');
+      // A sentence with a price of its own speaks of that.
+      const sentence = /\$ ?\d/.test(question) ? '' : question;
+      const lines = [entry, sentence].filter(Boolean);
+      if (lines.length === 0) lines.push(headings.find(NAMING.canName) ?? '');
+      // "$89 call-out" has its name behind it, "$22 per lesson" doesn't.
+      const [next] = /^\W*\S*/.exec(behind)!;
+      const isNamed = !wordsIn(withoutWhere(`${before}$${next}`)).isSubsetOf(GENERAL);
+      const calledBy = isNamed ? [] : lines.map((line) => line.replace(FIELD, ''));
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
-      const called = termsInAll([label, own]);
+      const called = termsInAll([entry, own]);
       if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...called].sort().join(' '), called);
-      const names = namesOf(phrase, own, entry, known);
-      return { ...phrase, ...priceOf(phrase, label), label, names, namesOfAmount };
+      const names = namesOf(phrase, own, entry, sentence, known);
+      return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), calledBy, names, namesOfAmount };
     });
 }
 
 /** All that may name a price, the nearest first. */
-function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
-  const { behind, isFurther, question, around, headings } = phrase;
-  // A sentence with a price of its own speaks of that.
-  const sentence = /\$ ?\d/.test(question) ? '' : question;
+function namesOf(phrase: Phrase, own: string, entry: string, sentence: string, known: Terms): Terms[] {
+  const { behind, isFurther, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
   const names = [[own], [sentence, ...occasions], [behind, ...around]];

@@ -54,7 +54,7 @@ const TITLE = '#{1,6} |%?h[1-6](?=[ .#])';
 const ROW = String.raw`\|(?=[^\n]*\|)`;
 const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */
-const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*[ \t]*(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
+const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*(?<indent>[ \t]*)(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
 /** A comma that ends a field, and none in a sentence or a number. */
 const COMMA = String.raw`,(?=\s*(?:["'\`{[]|[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w$])|[^\s\d])`;
 const BRACKET = String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`;
@@ -98,6 +98,8 @@ class PageReader {
   /** Signs since the last line. */
   #gap = 0;
   #level = 0;
+  /** How far the line of the file is indented. */
+  #indent = 0;
   /** What tags tell that stand in the line, to come behind it. */
   #told: string[] = [];
   /** Tags in the line since its last word. */
@@ -113,7 +115,7 @@ class PageReader {
 
   readSign({ 0: sign, groups }: RegExpExecArray): void {
     const { closing, tag, attributes, link, address, cell } = groups!;
-    if (tag) this.#readTag(tag, closing !== '', attributes!);
+    if (tag) this.#readTag(tag, closing !== '', attributes!, sign.endsWith('/>'));
     else if (link !== undefined) {
       this.write(link);
       this.#told.push(address!);
@@ -124,7 +126,7 @@ class PageReader {
     }
   }
 
-  #readNewLine({ blank, mark, title, row, field }: Record<string, string | undefined>): void {
+  #readNewLine({ blank, indent, mark, title, row, field }: Record<string, string | undefined>): void {
     const isLong = this.#text.length - this.#wrapped >= LEAST_WRAPPED;
     const isWrapped = isLong || (this.#isInTag && /\S/.test(this.#text));
     if (isWrapped && !blank && !mark && !field) {
@@ -133,6 +135,7 @@ class PageReader {
       return;
     }
     this.endLine(1 + Number(blank !== undefined) + Number(mark !== undefined));
+    this.#indent = indent!.length;
     if (blank) this.#endTable();
     if (row) {
       this.#beginRow();
@@ -141,7 +144,7 @@ class PageReader {
     if (title) this.#level = Number(/\d/.exec(title) ?? title.trim().length);
   }
 
-  #readTag(written: string, isClosing: boolean, attributes: string): void {
+  #readTag(written: string, isClosing: boolean, attributes: string, isWhole: boolean): void {
     // Old pages have their tags in capitals, and components are mostly named after what they show.
     const tag = written.toLowerCase();
     const isInline = INLINE.test(tag);
@@ -159,10 +162,13 @@ class PageReader {
     // In data, it has no sign.
     if (written === 'price' && !isClosing) this.write('price: ');
     if (isClosing && !isInline) this.#level = 0;
+    // A cell across a table names the rows below it.
+    else if (/\bcolspan=/i.test(attributes)) this.#level = ENTRY_NAME - 1;
     else if (HEADING.test(tag)) this.#level = Number(tag[1]) || ENTRY_NAME;
     this.#told.push(...(attributes.match(ATTRIBUTE) ?? []));
     // What <Icon name="van" /> is called names nothing else.
-    if (!isInline) this.#tell(/\d/.test(attributes));
+    const holdsMore = /^[A-Z][a-z]/.test(written) && !isWhole;
+    if (!isInline) this.#tell(holdsMore || /\d/.test(attributes));
   }
 
   write(text: string): void {
@@ -185,7 +191,7 @@ class PageReader {
     this.#wrapped = 0;
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
-    if (label !== text) this.#level ||= ENTRY_NAME;
+    if (label !== text) this.#level ||= ENTRY_NAME + this.#indent;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
       this.#addLine(text, this.#level || (this.#cell === 1 ? ENTRY_NAME : 0), heads);
@@ -198,7 +204,7 @@ class PageReader {
 
   #tell(isEntry = false): void {
     for (const told of this.#told.map(readable)) {
-      this.#addLine(told, isEntry && NAMING_FIELD.test(told) ? ENTRY_NAME : 0);
+      this.#addLine(told, isEntry && NAMING_FIELD.test(told) ? ENTRY_NAME + this.#indent : 0);
       this.#gap += 1;
     }
     this.#told = [];

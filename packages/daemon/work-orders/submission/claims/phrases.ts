@@ -60,7 +60,10 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
       before: text.slice(from, each.start),
       behind: text.slice(each.end, to),
       isFurther,
-      headings: places[at]!.headings.map(({ text }) => text),
+      // Where names stand behind, the heading above is that of the last one.
+      headings: places[at]!.headings.map(({ text }) => text).filter(
+        (text) => !last?.around.includes(text) || last.headings.includes(text),
+      ),
       ...(isFurther
         ? namesBeside(last!, canName)
         : { question: sentenceBefore(text, from, refersBack), ...namesIn(lines, places[at]!, canName) }),

@@ -108,11 +108,10 @@ const NOT_ITS_OWN =
 
 /** It is called what the fact is, and nothing besides. */
 function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, calledBy, name, names } = price;
+  const { before, behind, isNamed, name, names } = price;
   const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const isNamed = calledBy.length === 0;
   const isThat = fact.name.size > 0 && fact.name.isSubsetOf(isNamed ? own : entry);
-  const isNoMore = (!isNamed ? name : name.union(own)).values().every((term) => fact.terms.has(term));
+  const isNoMore = (isNamed ? name.union(own) : name).values().every((term) => fact.terms.has(term));
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }
 

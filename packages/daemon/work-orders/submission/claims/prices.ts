@@ -23,6 +23,7 @@ export interface Price {
 export interface PagePrice extends Price, Phrase {
   /** The lines that name it where its own words don't. */
   calledBy: readonly string[];
+  isNamed: boolean;
   /** The terms of all that may name it, the nearest first: its own words, its entry's name, the rest of that, headings. */
   names: readonly Terms[];
   /** What the page calls this amount, wherever it stands. */
@@ -120,26 +121,51 @@ const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
   const namesByAmount = new Map<string, Map<string, Terms>>();
+  const amountsByName = new Map<string, Set<string>>();
   return phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, question, labels, headings } = phrase;
+      const { value, before, behind, question, labels } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       // A sentence with a price of its own speaks of that.
       const sentence = /\$ ?\d/.test(question) ? '' : question;
-      const lines = [entry, sentence].filter(Boolean);
-      if (lines.length === 0) lines.push(headings.find(NAMING.canName) ?? '');
       // "$89 call-out" has its name behind it, "$22 per lesson" doesn't.
       const [next] = /^\W*\S*/.exec(behind)!;
-      const isNamed = !wordsIn(withoutWhere(`${before}$${next}`)).isSubsetOf(GENERAL);
-      const calledBy = isNamed ? [] : lines.map((line) => line.replace(FIELD, ''));
+      const lines = tells(`${before}$${next}`)
+        ? []
+        : [entry, sentence].filter(Boolean).map((line) => line.replace(FIELD, ''));
+      const said = [...lines, `${before}$${next}`];
+      const called = termsInAll(said);
+      const amounts = amountsByName.getOrInsertComputed([...called].sort().join(' '), () => new Set());
+      amounts.add(value);
+      return { phrase, own, entry, sentence, lines, called, said, amounts };
+    })
+    .map(({ phrase, own, entry, sentence, lines, called, said, amounts }) => {
+      const { value, headings } = phrase;
+      const isNamed = amounts.size === 1 && said.some(tells);
+      const heading = isNamed
+        ? undefined
+        : headings.find((each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(called));
+      const calledBy = heading ? [heading.replace(FIELD, ''), ...lines] : lines;
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
-      const called = termsInAll([entry, own]);
-      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...called].sort().join(' '), called);
       const names = namesOf(phrase, own, entry, sentence, known);
-      return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), calledBy, names, namesOfAmount };
+      const all = termsInAll([entry, own]);
+      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...all].sort().join(' '), all);
+      return {
+        ...phrase,
+        ...priceOf(phrase, calledBy.join('\n')),
+        calledBy,
+        isNamed: lines.length === 0,
+        names,
+        namesOfAmount,
+      };
     });
+}
+
+/** Whether a text says more than goes with any work. */
+function tells(text: string): boolean {
+  return !wordsIn(withoutWhere(text)).isSubsetOf(GENERAL);
 }
 
 /** All that may name a price, the nearest first. */

@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { BUTTON, GENERAL } from './price-words.ts';
+import { BUTTON, GENERAL, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
 
@@ -10,8 +10,9 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings({ extracted, start, end, value, calledBy, before, behind }) {
-    const names = calledBy.map((line) => withoutMarks(line).replace(/ (?:is|are|costs?|for)$/, ''));
+  wordings(price) {
+    const { extracted, start, end, value, before, behind } = price;
+    const names = linesNaming(price).map((line) => withoutMarks(line).replace(/ (?:is|are|costs?|for)$/, ''));
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
@@ -21,13 +22,21 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
         .replaceAll(/(?<=[?!.]):/g, '');
     });
   },
-  subject: ({ name, sizes, sort }) =>
-    [...name, ...Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`), sort].sort().join(' '),
+  subject(price) {
+    const name = price.name.union(wordsIn(linesNaming(price).join('\n')));
+    const sizes = Array.from(price.sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
+    return [...name, ...sizes, price.sort].sort().join(' ');
+  },
   mayBeReworded,
 };
 
+/** "Men: $45" may stand below "Cut", and "Men: $62" below "Colour". */
+function linesNaming({ calledBy, heading, amountsOfName }: PagePrice): readonly string[] {
+  return amountsOfName.size > 1 ? [heading, ...calledBy] : calledBy;
+}
+
 /** A word that stands in the next name farther off tells so much of what one in the nearest does. */
-const FARTHER = 0.4;
+const FARTHER = 0.45;
 /** What it tells for a fact that all of its name is said, and against it that some of it isn't, as people use their own words. */
 const NAME = 0.3;
 /** By so much another fact has to be named better before a price is refused. */
@@ -61,12 +70,12 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
 const TURNS_AWAY = /\b(?:also|another|as well|too)\b/i;
 
 /** What is said of a price, with how much it tells by where it stands. */
-function termsSaid({ before, names, isFurther }: PagePrice): ReadonlyMap<string, number> {
+function termsSaid({ before, names }: PagePrice): ReadonlyMap<string, number> {
   const said = new Map<string, number>();
   let weight = 1;
   for (const name of TURNS_AWAY.test(before) ? names.slice(0, 1) : names) {
     // A table's row is a heading too, and pushes what it stands below no farther off.
-    if (!isFurther && name.isSubsetOf(said)) continue;
+    if (name.size > 0 && name.isSubsetOf(said)) continue;
     for (const term of name) if (!said.has(term)) said.set(term, weight);
     // The nearest name is the first that says something.
     if (said.size > 0) weight *= FARTHER;
@@ -107,12 +116,12 @@ const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total|adds?|additional|another|extra)\b.*\$|\$ ?(?:\+|(?:add[ -]?on|each extra|extra|more|on top|surcharge)\b)/i;
 
 /** It is called what the fact is, and nothing besides. */
-function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, isNamed, name, names } = price;
-  const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(isNamed ? own : entry);
-  const isNoMore = (isNamed ? name.union(own) : name).values().every((term) => fact.terms.has(term));
-  return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
+function contradicts({ before, behind, names }: PagePrice, fact: SavedPrice): boolean {
+  const own = `${before}$${behind}`;
+  const isThat = names
+    .slice(0, 2)
+    .some((name) => fact.name.size > 0 && fact.name.isSubsetOf(name) && name.isSubsetOf(fact.terms));
+  return isThat && wordsIn(own).isSubsetOf(fact.terms) && !fact.isGuess && !NOT_ITS_OWN.test(own);
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */

@@ -23,7 +23,10 @@ export interface Price {
 export interface PagePrice extends Price, Phrase {
   /** The lines that name it where its own words don't. */
   calledBy: readonly string[];
-  isNamed: boolean;
+  /** The nearest heading that says more. */
+  heading: string;
+  /** The amounts that have the same name on the page. Where these are several, the heading tells them apart. */
+  amountsOfName: ReadonlySet<string>;
   /** The terms of all that may name it, the nearest first: its own words, its entry's name, the rest of that, headings. */
   names: readonly Terms[];
   /** What the page calls this amount, wherever it stands. */
@@ -125,42 +128,35 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   return phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, question, labels } = phrase;
+      const { value, before, behind, question, labels, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       // A sentence with a price of its own speaks of that.
       const sentence = /\$ ?\d/.test(question) ? '' : question;
       // "$89 call-out" has its name behind it, "$22 per lesson" doesn't.
-      const [next] = /^\W*\S*/.exec(behind)!;
-      const lines = tells(`${before}$${next}`)
-        ? []
-        : [entry, sentence].filter(Boolean).map((line) => line.replace(FIELD, ''));
-      const said = [...lines, `${before}$${next}`];
-      const called = termsInAll(said);
-      const amounts = amountsByName.getOrInsertComputed([...called].sort().join(' '), () => new Set());
-      amounts.add(value);
-      return { phrase, own, entry, sentence, lines, called, said, amounts };
-    })
-    .map(({ phrase, own, entry, sentence, lines, called, said, amounts }) => {
-      const { value, headings } = phrase;
-      const isNamed = amounts.size === 1 && said.some(tells);
-      const heading = isNamed
-        ? undefined
-        : headings.find((each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(called));
-      const calledBy = heading ? [heading.replace(FIELD, ''), ...lines] : lines;
+      const ownName = `${before}$${/^\W*\S*/.exec(behind)![0]}`;
+      const lines = tells(ownName) ? [] : [entry, sentence].filter(Boolean);
+      const called = [...lines.map((line) => line.replace(FIELD, '')), ownName].join('\n');
+      const heading =
+        headings.find((each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(termsIn(called))) ?? '';
+      const calledBy = (tells(called) ? lines : [heading, ...lines]).map((line) => line.replace(FIELD, ''));
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
-      const names = namesOf(phrase, own, entry, sentence, known);
-      const all = termsInAll([entry, own]);
-      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...all].sort().join(' '), all);
+      const names = termsInAll([entry, own]);
+      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(names), names);
       return {
         ...phrase,
         ...priceOf(phrase, calledBy.join('\n')),
         calledBy,
-        isNamed: lines.length === 0,
-        names,
+        heading,
+        names: namesOf(phrase, own, entry, sentence, known),
         namesOfAmount,
+        amountsOfName: amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value),
       };
     });
+}
+
+function keyOf(terms: Terms): string {
+  return [...terms].sort().join(' ');
 }
 
 /** Whether a text says more than goes with any work. */
@@ -173,11 +169,10 @@ function namesOf(phrase: Phrase, own: string, entry: string, sentence: string, k
   const { behind, isFurther, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [[own], [sentence, ...occasions], [behind, ...around]];
+  const names = [[own], [sentence, ...occasions], [behind, ...around], ...headings.map((each) => [each])];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
-  const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));
-  return [...names.map(termsInAll), ...above];
+  return names.map(termsInAll).filter((terms, at) => at < 2 || !terms.isDisjointFrom(known));
 }
 
 function termsInAll(texts: readonly string[]): Terms {

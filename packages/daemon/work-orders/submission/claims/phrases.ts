@@ -66,7 +66,10 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
       ),
       ...(isFurther
         ? namesBeside(last!, canName)
-        : { question: sentenceBefore(text, from, refersBack), ...namesIn(lines, places[at]!, canName) }),
+        : {
+            question: sentenceBefore(text, from, refersBack),
+            ...namesIn(lines, places[at]!, places[at + 1], canName),
+          }),
     });
   }
   return phrases;
@@ -159,6 +162,7 @@ const FAR = 4;
 function namesIn(
   lines: readonly PageLine[],
   place: Place,
+  next: Place | undefined,
   canName: Naming['canName'],
 ): Omit<Names, 'question'> {
   const [row, column] = lines[place.line]!.heads;
@@ -172,7 +176,10 @@ function namesIn(
     .filter(({ distance }) => distance < limit)
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
-  const labels = isFar ? [...nearer, heading] : [heading, ...nearer];
+  // What several stand below names them all, and none of them alone.
+  const isShared =
+    heading && next?.headings.includes(lines[heading.at]!) && !/[.!]$/.test(nearer[0]?.text ?? '');
+  const labels = isFar || isShared ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),
     around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),

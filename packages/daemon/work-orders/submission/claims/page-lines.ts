@@ -41,6 +41,8 @@ const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 /** The level below all headings. */
 export const ENTRY_NAME = 7;
+/** What a row of a table begins with names nothing behind it. */
+const ROW_NAME = -1;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -194,7 +196,7 @@ class PageReader {
     if (label !== text) this.#level ||= ENTRY_NAME + this.#indent;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
-      this.#addLine(text, this.#level || (this.#cell === 1 ? ENTRY_NAME : 0), heads);
+      this.#addLine(text, this.#level || (this.#cell === 1 ? ROW_NAME : 0), heads);
       this.#cells[this.#cell] = text;
       this.#level = 0;
     }

@@ -170,16 +170,16 @@ function namesIn(
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
-  const heading = names.find(({ level }) => level > 0);
+  const heading = names.find(({ level }) => level !== 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
     .filter(({ distance }) => distance < limit)
     .sort((one, other) => one.distance - other.distance || one.at - other.at);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
-  // What several stand below names them all, and none of them alone.
-  const isShared =
-    heading && next?.headings.includes(lines[heading.at]!) && !/[.!]$/.test(nearer[0]?.text ?? '');
-  const labels = isFar || isShared ? [...nearer, heading] : [heading, ...nearer];
+  // A heading with several things below it names them all, and the line before each names that.
+  const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
+  const hasOwn = isOfSeveral && nearer[0] && nearer[0].at < place.line && !/[.!]$/.test(nearer[0].text);
+  const labels = isFar || hasOwn ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),
     around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),

@@ -934,6 +934,55 @@ test.each<[string, (prices: Prices) => string[]]>([
 });
 
 test.each([
+  ['Piano', '$42 per lesson', 'Guitar', '$38 per lesson'],
+  ['Skin fade', '$48 for men', 'Buzz cut', '$25 for kids'],
+  ['17 inch tyre', '$189 fitted', '19 inch tyre', '$265 fitted'],
+  ['Chlorinator', '$95 a visit', 'Pool pump', '$120 a visit'],
+])('a price keeps the name of its row, whatever stands behind it: %s, %s', (one, its, other, another) => {
+  const list = (first: string, second: string) =>
+    `<li><b>${one}</b><span>${first}</span></li>\n<li><b>${other}</b><span>${second}</span></li>`;
+  const change = changedText(list(its, another), list(another, its));
+  expect(auditClaims([change], { ...grounds, facts: {} }).findings).toHaveLength(2);
+});
+
+test.each<[string, (section: string, men: string, kids: string) => string]>([
+  ['a list', (section, men, kids) => `## ${section}\n\n- Kids: ${kids}\n- Men: ${men}\n`],
+  ['a table', (section, men, kids) => `## ${section}\n\n| Kids | ${kids} |\n| Men | ${men} |\n`],
+  [
+    'one table for all',
+    (section, men, kids) =>
+      `<tr><th colspan="2">${section}</th></tr><tr><td>Kids</td><td>${kids}</td></tr><tr><td>Men</td><td>${men}</td></tr>`,
+  ],
+  ['terms', (section, men, kids) => `<h3>${section}</h3><dl><dt>Kids<dd>${kids}<dt>Men<dd>${men}</dl>`],
+  [
+    'data',
+    (section, men, kids) =>
+      `{\n  title: '${section}',\n  items: [\n    { name: 'Kids', price: '${kids}' },\n    { name: 'Men', price: '${men}' },\n  ],\n},\n`,
+  ],
+  [
+    'YAML',
+    (section, men, kids) =>
+      `- title: ${section}\n  items:\n    - name: Kids\n      price: ${kids}\n    - name: Men\n      price: ${men}\n`,
+  ],
+  [
+    'components',
+    (section, men, kids) =>
+      `<Prices title="${section}">\n  <Price name="Kids" price="${kids}" />\n  <Price name="Men" price="${men}" />\n</Prices>\n`,
+  ],
+])('in %s, what stands below two headings has two prices', (_, section) => {
+  const page = (cut: string, colour: string) => section('Cut', cut, '$30') + section('Colour', colour, '$55');
+  const [right, swapped] = [page('$45', '$62'), page('$62', '$45')];
+  const facts = { cut: 'men $45, kids $30', colour: 'men $62, kids $55' };
+  const passes = (added: string, removed = '', saved = {}) =>
+    auditClaims([{ added, removed }], { ...grounds, facts: saved }).passed;
+  expect([passes(right, '', facts), passes(swapped, '', facts)]).toEqual([true, false]);
+  expect([passes(right, right), passes(swapped, right)]).toEqual([true, false]);
+  // What is saved as proposed says as much.
+  const { factsToSave } = auditClaims([{ added: right, removed: '' }], { ...grounds, facts: {} });
+  expect([passes(right, '', factsToSave), passes(swapped, '', factsToSave)]).toEqual([true, false]);
+});
+
+test.each([
   ['name: Gutter clean\nprice: $180', 'Gutter clean', 'Pipe relining'],
   ['- Tap repair: $180', 'Tap', 'Roof'],
   ['{\n"services": [\n{\n"name": "Tap repair",\n"price": "$180"\n}\n]\n}', 'Tap', 'Roof'],
@@ -1493,6 +1542,11 @@ test.each([
   ['<h3>Drain camera</h3><p><b>$95</b> <a href="/book">Book now</a></p>', 'Drain camera: $95'],
   ['## Drain camera\n\nIn Fremantle from $95.', 'Drain camera: In Fremantle from $95'],
   ['<h3>Drain camera</h3><p><s>$120</s> $95</p><label>Your name</label>', 'Drain camera: $120'],
+  ['## Remedial massage\n\n- 60 minutes: $110', 'Remedial massage: 60 minutes: $110'],
+  ['### Do you cut hair?\n\nYes, for $45 a visit.', 'Do you cut hair? Yes, for $45 a visit'],
+  ['<h2>Cut</h2><p>Men: $45</p><h2>Colour</h2><p>Men: $62</p>', 'Cut: Men: $45'],
+  ['<h2>Cut</h2><div><p>Men</p><p>$45</p></div><div><p>Kids</p><p>$30</p></div>', 'Men: $45'],
+  ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });

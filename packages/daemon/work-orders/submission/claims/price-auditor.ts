@@ -1,6 +1,6 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
-import { BUTTON, GENERAL, wordsIn } from './price-words.ts';
+import { BUTTON, FIELD, GENERAL, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
 
@@ -12,7 +12,9 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   judge: judgePrice,
   wordings(price) {
     const { extracted, start, end, value, before, behind } = price;
-    const names = linesNaming(price).map((line) => withoutMarks(line).replace(/ (?:is|are|costs?|for)$/, ''));
+    const names = linesNaming(price).map((line) =>
+      withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
+    );
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
@@ -23,9 +25,9 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
     });
   },
   subject(price) {
-    const name = price.name.union(wordsIn(linesNaming(price).join('\n')));
+    const words = wordsIn([...linesNaming(price), `${price.before}$${price.behind}`].join('\n'));
     const sizes = Array.from(price.sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
-    return [...name, ...sizes, price.sort].sort().join(' ');
+    return [...words, ...sizes, price.sort].sort().join(' ');
   },
   mayBeReworded,
 };
@@ -36,7 +38,7 @@ function linesNaming({ calledBy, heading, amountsOfName }: PagePrice): readonly 
 }
 
 /** A word that stands in the next name farther off tells so much of what one in the nearest does. */
-const FARTHER = 0.45;
+const FARTHER = 0.4;
 /** What it tells for a fact that all of its name is said, and against it that some of it isn't, as people use their own words. */
 const NAME = 0.3;
 /** By so much another fact has to be named better before a price is refused. */
@@ -70,12 +72,12 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
 const TURNS_AWAY = /\b(?:also|another|as well|too)\b/i;
 
 /** What is said of a price, with how much it tells by where it stands. */
-function termsSaid({ before, names }: PagePrice): ReadonlyMap<string, number> {
+function termsSaid({ before, names, isFurther }: PagePrice): ReadonlyMap<string, number> {
   const said = new Map<string, number>();
   let weight = 1;
   for (const name of TURNS_AWAY.test(before) ? names.slice(0, 1) : names) {
-    // A table's row is a heading too, and pushes what it stands below no farther off.
-    if (name.size > 0 && name.isSubsetOf(said)) continue;
+    // What says nothing new pushes no heading farther off. But the name of the last price in the sentence is far.
+    if (!isFurther && name.isSubsetOf(said)) continue;
     for (const term of name) if (!said.has(term)) said.set(term, weight);
     // The nearest name is the first that says something.
     if (said.size > 0) weight *= FARTHER;

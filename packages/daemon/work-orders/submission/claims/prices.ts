@@ -3,7 +3,7 @@ import { amountsGuessedIn, amountsIn, amountsOn, numbersIn } from './amounts.ts'
 import { type FactText, factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { FIELD, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
+import { GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
@@ -136,21 +136,23 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       // "$89 call-out" has its name behind it, "$22 per lesson" doesn't.
       const ownName = `${before}$${/^\W*\S*/.exec(behind)![0]}`;
       const lines = tells(ownName) ? [] : [entry, sentence].filter(Boolean);
-      const called = [...lines.map((line) => line.replace(FIELD, '')), ownName].join('\n');
-      const heading =
-        headings.find((each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(termsIn(called))) ?? '';
-      const calledBy = (tells(called) ? lines : [heading, ...lines]).map((line) => line.replace(FIELD, ''));
+      const called = [...lines, ownName].join('\n');
+      const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
+      const heading = headings.find(saysMore) ?? '';
+      const calledBy = tells(called) ? lines : [heading, ...lines];
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const names = termsInAll([entry, own]);
       if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(names), names);
+      const amountsOfName = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set());
       return {
         ...phrase,
         ...priceOf(phrase, calledBy.join('\n')),
+        name: wordsIn([...calledBy, ownName].join('\n')),
         calledBy,
         heading,
         names: namesOf(phrase, own, entry, sentence, known),
         namesOfAmount,
-        amountsOfName: amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value),
+        amountsOfName: amountsOfName.add(value),
       };
     });
 }
@@ -188,7 +190,7 @@ function saidOnce(text: string): Said[] {
   });
 }
 
-function priceOf({ value, before, behind }: Phrase, label: string): Price {
+function priceOf({ value, before, behind }: Phrase, label: string): Omit<Price, 'name'> {
   const own = `${before.trim()} $ ${behind.trim()}`;
   const ofOwn = sizesIn(`${before} ${behind}`);
   const sizes = new Map(ofOwn.size > 0 ? ofOwn : sizesIn(label));
@@ -196,7 +198,6 @@ function priceOf({ value, before, behind }: Phrase, label: string): Price {
   if (time) sizes.set('per', new Set([time]));
   return {
     value,
-    name: wordsIn(label).union(wordsIn(own)),
     sizes,
     sort: Object.entries(SORTS).find(([, told]) => told.test(own))?.[0] ?? '',
   };

@@ -179,7 +179,7 @@ function namesIn(
   // A heading with several things below it names them all, and the line before each names that.
   const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
   const hasOwn = isOfSeveral && nearer[0] && nearer[0].at < place.line && !/[.!]$/.test(nearer[0].text);
-  const labels = isFar || hasOwn ? [...nearer, heading] : [heading, ...nearer];
+  const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),
     around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),

@@ -1263,6 +1263,11 @@ test.each([
     ['$990', '$385'],
   ],
   [{ tyre_fitted: '120', old_tyre_removed: '15' }, 'A new tyre, fitted: PRICE', ['$120', '$15']],
+  [
+    { prices: 'Roller doors: Small and light. From $1,350', prices_2: 'Need a lift-up door? From $1,950' },
+    '## Roller doors\n\nFrom PRICE.',
+    ['$1,350', '$1,950'],
+  ],
 ])('a price is that of the fact which the nearest words name: %o, %s', (facts, text, [right, wrong]) => {
   const isBacked = (price: string) =>
     auditClaims([{ added: text.replace('PRICE', () => price), removed: '' }], { ...grounds, facts }).passed;

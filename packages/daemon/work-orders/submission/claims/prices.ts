@@ -88,7 +88,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind, isFurther } = phrase;
-      const label = isFurther ? `${key} ${shared}` : key;
+      const label = `${key} ${isFurther ? shared : linesOf(phrase, '').join(' ')}`;
       if (!isFurther) shared = SHARED.exec(before)?.[0] ?? '';
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
@@ -128,15 +128,11 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   return phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, question, labels, headings } = phrase;
+      const { value, before, behind, labels, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-      // A sentence with a price of its own speaks of that.
-      const sentence = /\$ ?\d/.test(question) ? '' : question;
-      // "$89 call-out" has its name behind it, "$22 per lesson" doesn't.
-      const ownName = `${before}$${/^\W*\S*/.exec(behind)![0]}`;
-      const lines = tells(ownName) ? [] : [entry, sentence].filter(Boolean);
-      const called = [...lines, ownName].join('\n');
+      const lines = linesOf(phrase, entry);
+      const called = [...lines, ownNameOf(phrase)].join('\n');
       const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
       const heading = headings.find(saysMore) ?? '';
       const calledBy = tells(called) ? lines : [heading, ...lines];
@@ -147,14 +143,29 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       return {
         ...phrase,
         ...priceOf(phrase, calledBy.join('\n')),
-        name: wordsIn([...calledBy, ownName].join('\n')),
+        name: wordsIn([...calledBy, ownNameOf(phrase)].join('\n')),
         calledBy,
         heading,
-        names: namesOf(phrase, own, entry, sentence, known),
+        names: namesOf(phrase, own, entry, known),
         namesOfAmount,
         amountsOfName: amountsOfName.add(value),
       };
     });
+}
+
+/** The lines that name a price where its own words don't. */
+function linesOf(phrase: Phrase, entry: string): string[] {
+  return tells(ownNameOf(phrase)) ? [] : [entry, sentenceBefore(phrase)].filter(Boolean);
+}
+
+/** "$89 call-out" has its name behind it, "$22 per lesson" doesn't. */
+function ownNameOf({ before, behind }: Phrase): string {
+  return `${before}$${/^\W*\S*/.exec(behind)![0]}`;
+}
+
+/** One with a price of its own speaks of that. */
+function sentenceBefore({ question }: Phrase): string {
+  return /\$ ?\d/.test(question) ? '' : question;
 }
 
 function keyOf(terms: Terms): string {
@@ -167,11 +178,16 @@ function tells(text: string): boolean {
 }
 
 /** All that may name a price, the nearest first. */
-function namesOf(phrase: Phrase, own: string, entry: string, sentence: string, known: Terms): Terms[] {
+function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
   const { behind, isFurther, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [[own], [sentence, ...occasions], [behind, ...around], ...headings.map((each) => [each])];
+  const names = [
+    [own],
+    [sentenceBefore(phrase), ...occasions],
+    [behind, ...around],
+    ...headings.map((each) => [each]),
+  ];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
   return names.map(termsInAll).filter((terms, at) => at < 2 || !terms.isDisjointFrom(known));

@@ -5,7 +5,10 @@ export interface PageLine {
   text: string;
   /** By how many signs it is set apart from the line before: ends of lines and fields, tags and brackets. */
   gap: number;
-  /** 1 to 6 for a heading, ENTRY_NAME for what names one entry alone, as a field called "name" does, and 0 for all else. */
+  /**
+   * 1 to 6 for a heading, from ENTRY_NAME on for what names one entry alone, as a field called "name" does, the more the
+   * farther it is indented, ROW_NAME for the first cell of a row, and 0 for all else.
+   */
   level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */
   heads: readonly [row: string, column: string];

@@ -18,10 +18,8 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
-      return [...new Set([...names, own])]
-        .filter(Boolean)
-        .join(': ')
-        .replaceAll(/(?<=[?!.]):/g, '');
+      const words = [...new Set([...names, own])].filter(Boolean).join(': ');
+      return words.replaceAll(/(?<=[?!.]):/g, '');
     });
   },
   subject(price) {

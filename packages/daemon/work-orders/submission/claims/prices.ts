@@ -133,22 +133,22 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       const lines = linesOf(phrase, entry);
       const called = [...lines, ownNameOf(phrase)].join('\n');
-      const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
-      const heading = headings.find(saysMore) ?? '';
-      const calledBy = tells(called) ? lines : [heading, ...lines];
+      const heading = headings.find(
+        (each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(termsIn(called)),
+      );
+      const calledBy = tells(called) ? lines : [heading ?? '', ...lines];
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
-      const names = termsInAll([entry, own]);
-      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(names), names);
-      const amountsOfName = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set());
+      const terms = termsInAll([entry, own]);
+      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...terms].sort().join(' '), terms);
       return {
         ...phrase,
         ...priceOf(phrase, calledBy.join('\n')),
         name: wordsIn([...calledBy, ownNameOf(phrase)].join('\n')),
         calledBy,
-        heading,
+        heading: heading ?? '',
+        amountsOfName: amountsByName.getOrInsertComputed(called, () => new Set()).add(value),
         names: namesOf(phrase, own, entry, known),
         namesOfAmount,
-        amountsOfName: amountsOfName.add(value),
       };
     });
 }
@@ -168,10 +168,6 @@ function sentenceBefore({ question }: Phrase): string {
   return /\$ ?\d/.test(question) ? '' : question;
 }
 
-function keyOf(terms: Terms): string {
-  return [...terms].sort().join(' ');
-}
-
 /** Whether a text says more than goes with any work. */
 function tells(text: string): boolean {
   return !wordsIn(withoutWhere(text)).isSubsetOf(GENERAL);
@@ -182,15 +178,11 @@ function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Term
   const { behind, isFurther, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [
-    [own],
-    [sentenceBefore(phrase), ...occasions],
-    [behind, ...around],
-    ...headings.map((each) => [each]),
-  ];
+  const names = [[own], [sentenceBefore(phrase), ...occasions], [behind, ...around]];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
-  return names.map(termsInAll).filter((terms, at) => at < 2 || !terms.isDisjointFrom(known));
+  const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));
+  return [...names.map(termsInAll), ...above];
 }
 
 function termsInAll(texts: readonly string[]): Terms {

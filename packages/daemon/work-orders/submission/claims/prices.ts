@@ -1,6 +1,7 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import { amountsGuessedIn, amountsIn, amountsOn, numbersIn } from './amounts.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
+import { withoutMarks } from './fact-to-save.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
@@ -131,23 +132,24 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       const { value, before, behind, labels, headings } = phrase;
       const own = `${before}$${behind.replace(BESIDES, '')}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
+      // In a cell of its own, "$22 per lesson" is called what its row is.
+      const isAlone = entry !== '' && withoutMarks(before) === '';
       const lines = linesOf(phrase, entry);
       const called = [...lines, ownNameOf(phrase)].join('\n');
-      const heading = headings.find(
-        (each) => NAMING.canName(each) && !termsIn(each).isSubsetOf(termsIn(called)),
-      );
-      const calledBy = tells(called) ? lines : [heading ?? '', ...lines];
+      const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
+      const heading = headings.find(saysMore) ?? '';
+      const calledBy = tells(called) ? lines : [heading, ...lines];
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const terms = termsInAll([entry, own]);
       if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...terms].sort().join(' '), terms);
       return {
         ...phrase,
         ...priceOf(phrase, calledBy.join('\n')),
-        name: wordsIn([...calledBy, ownNameOf(phrase)].join('\n')),
+        name: wordsIn(tells(called) ? called : `${heading}\n${before}$${behind}`),
         calledBy,
-        heading: heading ?? '',
+        heading,
         amountsOfName: amountsByName.getOrInsertComputed(called, () => new Set()).add(value),
-        names: namesOf(phrase, own, entry, known),
+        names: namesOf(phrase, isAlone ? ownNameOf(phrase) : own, entry, known),
         namesOfAmount,
       };
     });

@@ -943,6 +943,8 @@ test.each([
     `<li><b>${one}</b><span>${first}</span></li>\n<li><b>${other}</b><span>${second}</span></li>`;
   const change = changedText(list(its, another), list(another, its));
   expect(auditClaims([change], { ...grounds, facts: {} }).findings).toHaveLength(2);
+  const facts = { [one.replaceAll(' ', '_')]: its, [other.replaceAll(' ', '_')]: another };
+  expect(auditClaims([change], { ...grounds, facts }).passed).toBe(false);
 });
 
 test.each<[string, (section: string, men: string, kids: string) => string]>([

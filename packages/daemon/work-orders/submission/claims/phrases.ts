@@ -182,7 +182,7 @@ function namesIn(
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),
-    around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),
+    around: (hasOwn ? nearer : names.filter(({ distance }) => distance <= limit)).map(({ text }) => text),
   };
 }
 

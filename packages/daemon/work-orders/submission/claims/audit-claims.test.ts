@@ -1552,6 +1552,10 @@ test.each([
   ['## Remedial massage\n\n- 60 minutes: $110', 'Remedial massage: 60 minutes: $110'],
   ['### Do you cut hair?\n\nYes, for $45 a visit.', 'Do you cut hair? Yes, for $45 a visit'],
   ['<h2>Cut</h2><p>Men: $45</p><h2>Colour</h2><p>Men: $62</p>', 'Cut: Men: $45'],
+  ['<h2>Cut</h2><p>Women: $95</p><h2>Colour</h2><p>Women from $140</p>', 'Cut: Women: $95'],
+  ['<h2>Regular clean</h2><p>2 bedrooms: $110</p>', 'Regular clean: 2 bedrooms: $110'],
+  ['<h3>Contract review</h3><p>$220, back within a day</p>', 'Contract review: $220, back within a day'],
+  ['export default function Parties() {\n  return <p>$280 for the show</p>;\n}', '$280 for the show'],
   ['<h2>Cut</h2><div><p>Men</p><p>$45</p></div><div><p>Kids</p><p>$30</p></div>', 'Men: $45'],
   ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {

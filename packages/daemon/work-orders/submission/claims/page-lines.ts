@@ -7,7 +7,7 @@ export interface PageLine {
   gap: number;
   /**
    * 1 to 6 for a heading, from ENTRY_NAME on for what names one entry alone, as a field called "name" does, the more the
-   * farther it is indented, ROW_NAME for the first cell of a row, and 0 for all else.
+   * farther it is indented, and 0 for all else.
    */
   level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */
@@ -29,6 +29,8 @@ const FOR_PROGRAMS = [
   /\s(?:href|to)=(?:"[^"\d]*"|'[^'\d]*'|[^\s"'{}<>\d]+(?=[\s>]))/g,
   // What a program returns is no tax return.
   /^[ \t]*return(?= ?[<([{"'`])/gm,
+  // Nor is a component named after what it shows.
+  /^(?:(?:export )?(?:default )?function \w*|(?:export )?const \w+ = |export default )\([^()$]*\)(?: =>)?/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];
@@ -44,8 +46,6 @@ const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 /** The level below all headings. */
 export const ENTRY_NAME = 7;
-/** What a row of a table begins with names nothing behind it. */
-const ROW_NAME = -1;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -199,7 +199,7 @@ class PageReader {
     if (label !== text) this.#level ||= ENTRY_NAME + this.#indent;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
-      this.#addLine(text, this.#level || (this.#cell === 1 ? ROW_NAME : 0), heads);
+      this.#addLine(text, this.#level, heads);
       this.#cells[this.#cell] = text;
       this.#level = 0;
     }

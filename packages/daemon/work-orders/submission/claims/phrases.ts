@@ -170,7 +170,7 @@ function namesIn(
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
-  const heading = names.find(({ level }) => level !== 0);
+  const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
     .filter(({ distance }) => distance < limit)
@@ -178,7 +178,7 @@ function namesIn(
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
   // A heading with several things below it names them all, and the line before each names that.
   const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
-  const hasOwn = isOfSeveral && nearer[0] && nearer[0].at < place.line && !/[.!]$/.test(nearer[0].text);
+  const hasOwn = isOfSeveral && nearer[0] && !/[.!]$/.test(nearer[0].text);
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),

@@ -10,30 +10,25 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings(price) {
-    const { extracted, start, end, value, before, behind } = price;
-    const names = linesNaming(price).map((line) =>
+  wordings({ extracted, start, end, value, calledBy, before, behind }) {
+    const names = calledBy.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
     );
     // In data, prices have no sign.
     return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
-      const words = [...new Set([...names, own])].filter(Boolean).join(': ');
-      return words.replaceAll(/(?<=[?!.]):/g, '');
+      return [...new Set([...names, own])]
+        .filter(Boolean)
+        .join(': ')
+        .replaceAll(/(?<=[?!.]):/g, '');
     });
   },
-  subject(price) {
-    const words = wordsIn([...linesNaming(price), `${price.before}$${price.behind}`].join('\n'));
-    const sizes = Array.from(price.sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
-    return [...words, ...sizes, price.sort].sort().join(' ');
+  subject({ name, behind, sizes, sort }) {
+    const counted = Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
+    return [...name.union(wordsIn(behind)), ...counted, sort].sort().join(' ');
   },
   mayBeReworded,
 };
-
-/** "Men: $45" may stand below "Cut", and "Men: $62" below "Colour". */
-function linesNaming({ calledBy, heading, amountsOfName }: PagePrice): readonly string[] {
-  return amountsOfName.size > 1 ? [heading, ...calledBy] : calledBy;
-}
 
 /** A word that stands in the next name farther off tells so much of what one in the nearest does. */
 const FARTHER = 0.4;
@@ -116,12 +111,13 @@ const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total|adds?|additional|another|extra)\b.*\$|\$ ?(?:\+|(?:add[ -]?on|each extra|extra|more|on top|surcharge)\b)/i;
 
 /** It is called what the fact is, and nothing besides. */
-function contradicts({ before, behind, names }: PagePrice, fact: SavedPrice): boolean {
-  const own = `${before}$${behind}`;
-  const isThat = names
-    .slice(0, 2)
-    .some((name) => fact.name.size > 0 && fact.name.isSubsetOf(name) && name.isSubsetOf(fact.terms));
-  return isThat && wordsIn(own).isSubsetOf(fact.terms) && !fact.isGuess && !NOT_ITS_OWN.test(own);
+function contradicts(price: PagePrice, fact: SavedPrice): boolean {
+  const { before, behind, calledBy, name, names } = price;
+  const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
+  const isNamed = calledBy.length === 0;
+  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(isNamed ? own : entry);
+  const isNoMore = (isNamed ? name.union(own) : name).values().every((term) => fact.terms.has(term));
+  return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */

@@ -22,12 +22,8 @@ export interface Price {
 }
 
 export interface PagePrice extends Price, Phrase {
-  /** The lines that name it where its own words don't. */
+  /** The lines that name it where its own words don't, or where the page calls several prices alike. */
   calledBy: readonly string[];
-  /** The nearest heading that says more. */
-  heading: string;
-  /** The amounts that have the same name on the page. Where these are several, the heading tells them apart. */
-  amountsOfName: ReadonlySet<string>;
   /** The terms of all that may name it, the nearest first: its own words, its entry's name, the rest of that, headings. */
   names: readonly Terms[];
   /** What the page calls this amount, wherever it stands. */
@@ -89,7 +85,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind, isFurther } = phrase;
-      const label = `${key} ${isFurther ? shared : linesOf(phrase, '').join(' ')}`;
+      const label = `${key} ${isFurther ? shared : sentenceBefore(phrase)}`;
       if (!isFurther) shared = SHARED.exec(before)?.[0] ?? '';
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
@@ -126,43 +122,35 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
   const namesByAmount = new Map<string, Map<string, Terms>>();
   const amountsByName = new Map<string, Set<string>>();
-  return phrasesOf(page, saidOnce(page.text), NAMING)
+  const prices = phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
-      const { value, before, behind, labels, headings } = phrase;
-      const own = `${before}$${behind.replace(BESIDES, '')}`;
+      const { value, before, labels } = phrase;
+      const behind = phrase.behind.replace(BESIDES, '');
+      const own = `${before}$${behind}`;
+      // "$89 call-out" has its name right behind it, "$22 per lesson" doesn't.
+      const ownName = `${before}$${/^\s*\S*/.exec(behind)![0]}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-      // In a cell of its own, "$22 per lesson" is called what its row is.
-      const isAlone = entry !== '' && withoutMarks(before) === '';
-      const lines = linesOf(phrase, entry);
-      const called = [...lines, ownNameOf(phrase)].join('\n');
-      const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
-      const heading = headings.find(saysMore) ?? '';
-      const calledBy = tells(called) ? lines : [heading, ...lines];
+      const lines = tells(ownName) ? [] : [entry, sentenceBefore(phrase)].filter(Boolean);
+      const called = [...lines, ownName].join('\n');
+      const amounts = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value);
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
       const terms = termsInAll([entry, own]);
-      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set([...terms].sort().join(' '), terms);
-      return {
-        ...phrase,
-        ...priceOf(phrase, calledBy.join('\n')),
-        name: wordsIn(tells(called) ? called : `${heading}\n${before}$${behind}`),
-        calledBy,
-        heading,
-        amountsOfName: amountsByName.getOrInsertComputed(called, () => new Set()).add(value),
-        names: namesOf(phrase, isAlone ? ownNameOf(phrase) : own, entry, known),
-        namesOfAmount,
-      };
+      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
+      // In a cell of its own, "$22 per lesson" is called what its row is.
+      const isAlone = entry !== '' && withoutMarks(before) === '';
+      const names = namesOf(phrase, isAlone ? ownName : own, entry, known);
+      return { phrase, ownName, lines, called, amounts, names, namesOfAmount };
     });
-}
-
-/** The lines that name a price where its own words don't. */
-function linesOf(phrase: Phrase, entry: string): string[] {
-  return tells(ownNameOf(phrase)) ? [] : [entry, sentenceBefore(phrase)].filter(Boolean);
-}
-
-/** "$89 call-out" has its name behind it, "$22 per lesson" doesn't. */
-function ownNameOf({ before, behind }: Phrase): string {
-  return `${before}$${/^\W*\S*/.exec(behind)![0]}`;
+  return prices.map(({ phrase, ownName, lines, called, amounts, names, namesOfAmount }) => {
+    // "Men: $45" may stand below "Cut", and "Men: $62" below "Colour".
+    const isNamed = tells(called) && amounts.size === 1;
+    const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
+    const heading = isNamed ? undefined : phrase.headings.find(saysMore);
+    const calledBy = heading ? [heading, ...lines] : lines;
+    const name = wordsIn([...calledBy, ownName].join('\n'));
+    return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
+  });
 }
 
 /** One with a price of its own speaks of that. */
@@ -170,9 +158,13 @@ function sentenceBefore({ question }: Phrase): string {
   return /\$ ?\d/.test(question) ? '' : question;
 }
 
-/** Whether a text says more than goes with any work. */
+/** Whether a text says more than how much there is of something, and what goes with any work. */
 function tells(text: string): boolean {
-  return !wordsIn(withoutWhere(text)).isSubsetOf(GENERAL);
+  return !wordsIn(withoutWhere(text)).isSubsetOf(GENERAL.union(new Set(sizesIn(text).keys())));
+}
+
+function keyOf(terms: Terms): string {
+  return [...terms].sort().join(' ');
 }
 
 /** All that may name a price, the nearest first. */

@@ -64,3 +64,24 @@ test('a changed page has its searches of the week before and after, and keeps it
     total: 0,
   });
 });
+
+test('an index file that searches know only by its folder has the searches of that', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const day = () => ({ pages: { '/doors/': 3 } });
+  const siteUid = searchedSite(stores, 'north', { last: '2026-12-04', count: 40, day });
+  for (const date of ['2026-11-18', '2026-11-22']) {
+    recordPageContentHash(stores.workspace, {
+      siteUid,
+      pageUrl: 'https://north.example/doors/index.html',
+      observedAt: `${date}T20:00:00Z`,
+      httpStatus: 200,
+      rawHtmlSha256: 'a'.repeat(64),
+      title: `Doors since ${date}`,
+    });
+  }
+  const { changes } = await world.call('site.pageChanges', { siteUid });
+  expect(changes).toMatchObject([
+    { path: '/doors/index.html', performance: { measuredPath: '/doors/', after: { clicks: 21 } } },
+  ]);
+});

@@ -15,7 +15,7 @@ import type {
 } from '#shared/history/page-changes.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { pageAddresses, pathOnSite } from '#shared/page-address.ts';
+import { pageAddresses, pathOnSite, withoutIndexFile } from '#shared/page-address.ts';
 import { sumOf } from '#shared/sum.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { isSearchStale } from '../../sites/is-search-stale.ts';
@@ -120,8 +120,11 @@ function pagePerformance(
     // Google counts a page under the address that it names as its own.
     const own = pathOnSite(site, url);
     const canonical = after.canonical_url && pathOnSite(site, after.canonical_url);
-    const path = canonical ?? own ?? URL.parse(url)!.pathname;
-    const addresses = shownAddresses(gsc, pageAddresses(site, path).slice(0, 1)).flat();
+    const named = canonical ?? own ?? URL.parse(url)!.pathname;
+    const shownAt = (path: string) => shownAddresses(gsc, pageAddresses(site, path).slice(0, 1)).flat();
+    // A crawl reads an index file in its folder's place where a link leads to it first.
+    const path = shownAt(named).length > 0 ? named : withoutIndexFile(named);
+    const addresses = shownAt(path);
     const measure = (period: Period) => measuredPeriod(gsc, property, addresses, period);
     const measured = { before: measure(periods.before), after: measure(periods.after) };
     const isWhole = measured.before.clicks !== null && measured.after.clicks !== null;

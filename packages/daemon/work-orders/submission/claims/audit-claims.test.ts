@@ -1550,6 +1550,7 @@ test.each([
   ['## Drain camera\n\nIn Fremantle from $95.', 'Drain camera: In Fremantle from $95'],
   ['<h3>Drain camera</h3><p><s>$120</s> $95</p><label>Your name</label>', 'Drain camera: $120'],
   ['## Remedial massage\n\n- 60 minutes: $110', 'Remedial massage: 60 minutes: $110'],
+  ['## Massage\n\n30 minutes $89, 60 minutes $110', 'Massage: 60 minutes $110'],
   ['### Do you cut hair?\n\nYes, for $45 a visit.', 'Do you cut hair? Yes, for $45 a visit'],
   ['<h2>Cut</h2><p>Men: $45</p><h2>Colour</h2><p>Men: $62</p>', 'Cut: Men: $45'],
   ['<h2>Cut</h2><p>Women: $95</p><h2>Colour</h2><p>Women from $140</p>', 'Cut: Women: $95'],

@@ -131,7 +131,9 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       // "$89 call-out" has its name right behind it, "$22 per lesson" doesn't.
       const ownName = `${before}$${/^\s*\S*/.exec(behind)![0]}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-      const lines = tells(ownName) ? [] : [entry, sentenceBefore(phrase)].filter(Boolean);
+      // Of "30 min $55, 60 min $95", the first size names nothing of the second.
+      const isOther = phrase.isFurther && NAMING.canName(before) && !tells(entry);
+      const lines = tells(ownName) ? [] : [isOther ? '' : entry, sentenceBefore(phrase)].filter(Boolean);
       const called = [...lines, ownName].join('\n');
       const amounts = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value);
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());

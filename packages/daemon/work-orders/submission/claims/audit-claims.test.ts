@@ -1565,6 +1565,12 @@ test.each([
   expect(findings[0]!.detail).toContain(`No verified fact backs “${words}”. If it is true, save these words`);
 });
 
+test('all prices of a row are asked for by its name where nothing stands above their columns', () => {
+  const added = '<table><tr><td>Piano</td><td>$42</td><td>$60</td></tr></table>';
+  const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
+  expect(factsToSave).toEqual({ prices: 'Piano: $42', prices_2: 'Piano: $60' });
+});
+
 test.each([
   '<li><span>Pool service</span> <small>At your place</small> <b>$98</b></li>',
   '<div><p>Quick, tidy and without fuss</p><p>Pool service</p><p>$98</p></div>',

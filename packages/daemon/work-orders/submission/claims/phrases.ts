@@ -170,6 +170,8 @@ function namesIn(
   const head = canName(row.replace(/\$.*/s, '')) ? row : '';
   if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
+  // Of a row without names above its columns, also the second price is that of the row.
+  if (names.length === 0 && head) return { labels: [head], around: [] };
   const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names

@@ -10,14 +10,16 @@ import { acceptanceChecks, usualChecks } from './add-work-order.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /**
- * How an order speaks of what many a page does without. "A heading for the prices" is not the page's own, and "schema
- * therapy" is what psychologists offer.
+ * How an order speaks of what many a page does without. "A heading for the prices" is not the page's own, "the
+ * heading on the page" is there already, and "schema therapy" is what psychologists offer.
  */
 const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
-  h1Present: /\bh1s?\b|\b(main|missing|no) heading\b|\bheading (for|on|to) the page\b/i,
+  h1Present:
+    /\bh1s?\b|\b(main|no|missing|(page|have|needs|missing) a( \w+)?) head(ing|line)\b(?! (above|act|for))|(?<!\bthe )\bhead(ing|line) (at the top of|for|on|to) (the|this|our) ([\w-]+ ){0,2}page\b/i,
   rawHtmlTextOk: /\b(from|once|without) (java)?scripts?\b/i,
   canonicalValid: /canonical/i,
-  jsonLdValid: /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)/i,
+  jsonLdValid:
+    /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)|(business|faq|google) markup/i,
 };
 /** How an order begins to tell what is to go, or to stay as it is. */
 const GOES_OR_STAYS = String.raw`remove|delete|take out|keep|leave|no changes? to|without \w+ing|(don['’]t|do not) (change|remove|touch)`;

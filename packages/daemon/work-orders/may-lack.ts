@@ -15,7 +15,7 @@ import { targetAddress, targetsOf } from './targets.ts';
  */
 const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
   h1Present:
-    /\bh1s?\b|\b(main|no|missing|(page|have|needs|missing) a( \w+)?) head(ing|line)\b(?! (above|act|for))|(?<!\bthe )\bhead(ing|line) (at the top of|for|on|to) (the|this|our) ([\w-]+ ){0,2}page\b/i,
+    /\bh1s?\b|\b(main|missing|no|needs a|page a) heading\b|\ba( \w+)? head(ing|line) (at the top of|for|on|to) (the|this|our)( \w+)? page\b/i,
   rawHtmlTextOk: /\b(from|once|without) (java)?scripts?\b/i,
   canonicalValid: /canonical/i,
   jsonLdValid:

@@ -54,6 +54,11 @@ test.each([
   ],
   ['Drains from A$250', ['price unverified: A$250']],
   [
+    "export const Footer = ({ phone = '0400 000 000' }) => <a>{phone}</a>;",
+    ['phone unverified: 0400 000 000'],
+  ],
+  ['const intro = (\n  <p>Plumbers in Subiaco</p>\n);', ['suburb unverified: Subiaco']],
+  [
     'Serving O’Connor and McMahons Point',
     ['suburb unverified: O’Connor', 'suburb unverified: McMahons Point'],
   ],
@@ -1556,7 +1561,7 @@ test.each([
   ['<h2>Cut</h2><p>Women: $95</p><h2>Colour</h2><p>Women from $140</p>', 'Cut: Women: $95'],
   ['<h2>Regular clean</h2><p>2 bedrooms: $110</p>', 'Regular clean: 2 bedrooms: $110'],
   ['<h3>Contract review</h3><p>$220, back within a day</p>', 'Contract review: $220, back within a day'],
-  ['export default function Parties() {\n  return <p>$280 for the show</p>;\n}', '$280 for the show'],
+  ['export default async function Parties() {\n  return <p>$280 for the show</p>;\n}', '$280 for the show'],
   ['<h2>Cut</h2><div><p>Men</p><p>$45</p></div><div><p>Kids</p><p>$30</p></div>', 'Men: $45'],
   ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {

@@ -29,8 +29,8 @@ const FOR_PROGRAMS = [
   /\s(?:href|to)=(?:"[^"\d]*"|'[^'\d]*'|[^\s"'{}<>\d]+(?=[\s>]))/g,
   // What a program returns is no tax return.
   /^[ \t]*return(?= ?[<([{"'`])/gm,
-  // Nor is a component named after what it shows.
-  /^(?:(?:export )?(?:default )?function \w*|(?:export )?const \w+ = |export default )\([^()$]*\)(?: =>)?/gm,
+  // Nor is a component named after what it shows. What is in its brackets stays where it may be shown.
+  /^(?:(?:export )?(?:default )?(?:async )?function \w*|(?:export )?const \w+ = |export default )\([^()<"'`\d]*\)(?: =>)?/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];

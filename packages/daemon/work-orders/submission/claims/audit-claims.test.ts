@@ -1669,6 +1669,13 @@ test('the service goes on answering while a text is read', async () => {
   );
 });
 
+test('names that stand ever farther in take little longer to be read than others', async () => {
+  const names = Array.from({ length: 1400 }, (_, depth) => `${' '.repeat(depth)}name: Tap ${depth}\n`);
+  const added = `${names.join('')}${'$5\n'.repeat(30_000)}`;
+  const timeOf = (text: string) => processorTime(() => auditClaims([{ added: text, removed: '' }], grounds));
+  expect(await timeOf(added)).toBeLessThan(3 * (await timeOf(added.replaceAll(/^ +/gm, ''))));
+});
+
 test('no text takes long to be read', async () => {
   // A second or two, where a pattern that begins anew at every word takes a quarter of an hour.
   const pieces = [

@@ -46,6 +46,8 @@ const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 /** The level below all headings. */
 export const ENTRY_NAME = 7;
+/** In characters. Each step farther in can be one more heading above all that follows. */
+const DEEPEST_INDENT = 40;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -140,7 +142,7 @@ class PageReader {
       return;
     }
     this.endLine(1 + Number(blank !== undefined) + Number(mark !== undefined));
-    this.#indent = indent!.length;
+    this.#indent = Math.min(indent!.length, DEEPEST_INDENT);
     if (blank) this.#endTable();
     if (row) {
       this.#beginRow();

@@ -184,7 +184,7 @@ function namesIn(
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
   return {
     labels: labels.flatMap((name) => name?.text ?? []),
-    around: (hasOwn ? nearer : names.filter(({ distance }) => distance <= limit)).map(({ text }) => text),
+    around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),
   };
 }
 

@@ -6,8 +6,8 @@ export interface PageLine {
   /** By how many signs it is set apart from the line before: ends of lines and fields, tags and brackets. */
   gap: number;
   /**
-   * 1 to 6 for a heading, from ENTRY_NAME on for what names one entry alone, as a field called "name" does, the more the
-   * farther it is indented, and 0 for all else.
+   * 1 to 6 for a heading, and 0 for what names nothing below it. What names one entry alone, as a field called "name" does,
+   * has ENTRY_NAME or more: the farther it is indented, the more.
    */
   level: number;
   /** In a table, what stands at the beginning of its row and at the top of its column. */

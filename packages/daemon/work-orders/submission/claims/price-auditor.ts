@@ -114,9 +114,9 @@ const NOT_ITS_OWN =
 function contradicts(price: PagePrice, fact: SavedPrice): boolean {
   const { before, behind, calledBy, name, names } = price;
   const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const isNamed = calledBy.length === 0;
-  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(isNamed ? own : entry);
-  const isNoMore = (isNamed ? name.union(own) : name).values().every((term) => fact.terms.has(term));
+  const hasOwnName = calledBy.length === 0;
+  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(hasOwnName ? own : entry);
+  const isNoMore = (hasOwnName ? name.union(own) : name).values().every((term) => fact.terms.has(term));
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }
 

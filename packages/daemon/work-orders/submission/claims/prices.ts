@@ -85,7 +85,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind, isFurther } = phrase;
-      const label = `${key} ${isFurther ? shared : sentenceBefore(phrase)}`;
+      const label = `${key} ${isFurther ? shared : namingSentence(phrase)}`;
       if (!isFurther) shared = SHARED.exec(before)?.[0] ?? '';
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
@@ -133,7 +133,7 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       // Of "30 min $55, 60 min $95", the first size names nothing of the second.
       const isOther = phrase.isFurther && NAMING.canName(before) && !tells(entry);
-      const lines = tells(ownName) ? [] : [isOther ? '' : entry, sentenceBefore(phrase)].filter(Boolean);
+      const lines = tells(ownName) ? [] : [isOther ? '' : entry, namingSentence(phrase)].filter(Boolean);
       const called = [...lines, ownName].join('\n');
       const amounts = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value);
       const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
@@ -155,8 +155,8 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
   });
 }
 
-/** One with a price of its own speaks of that. */
-function sentenceBefore({ question }: Phrase): string {
+/** A sentence with a price of its own speaks of that. */
+function namingSentence({ question }: Phrase): string {
   return /\$ ?\d/.test(question) ? '' : question;
 }
 
@@ -174,7 +174,7 @@ function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Term
   const { behind, isFurther, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [[own], [sentenceBefore(phrase), ...occasions], [behind, ...around]];
+  const names = [[own], [namingSentence(phrase), ...occasions], [behind, ...around]];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
   const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));

@@ -68,6 +68,7 @@ test.each([
   ['Lifetime warranty', ['warranty unverified: Lifetime warranty']],
   ['Callout fee $99, hot water from $1,850.00', ['price verified: $99', 'price verified: $1,850.00']],
   ['Our callout fee is $120', ['price mismatch: $120']],
+  ['<h3>Drains</h3><p>$120 call-out</p>', ['price mismatch: $120']],
   [
     'Our callout fee is $99, or $1200 at night.\nTaps from $120',
     ['price unverified: $1200', 'price unverified: $120', 'price verified: $99'],
@@ -1563,6 +1564,16 @@ test.each([
   ['<h3>Contract review</h3><p>$220, back within a day</p>', 'Contract review: $220, back within a day'],
   ['export default async function Parties() {\n  return <p>$280 for the show</p>;\n}', '$280 for the show'],
   ['<h2>Cut</h2><div><p>Men</p><p>$45</p></div><div><p>Kids</p><p>$30</p></div>', 'Men: $45'],
+  ['<h3>Drain camera</h3><Icon name="van" /><p>$95</p>', 'Drain camera: $95'],
+  [
+    '<h2>Drains</h2><div><p>Quick and tidy.</p><p>$95</p></div><div><p>Slow and neat.</p><p>$120</p></div>',
+    'Drains: $95',
+  ],
+  ['<p>Service:</p><p>$95</p>', '$95'],
+  [
+    '<h1>Massage</h1><h2>Fees in Fremantle</h2><div><p>1 hour</p><p>$95</p></div><div><p>2 hours</p><p>$180</p></div>',
+    'Massage: 1 hour: $95',
+  ],
   ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
@@ -1570,10 +1581,13 @@ test.each([
   expect(findings[0]!.detail).toContain(`No verified fact backs “${words}”. If it is true, save these words`);
 });
 
-test('all prices of a row are asked for by its name where nothing stands above their columns', () => {
-  const added = '<table><tr><td>Piano</td><td>$42</td><td>$60</td></tr></table>';
+test.each([
+  ['<table><tr><td>Piano</td><td>$42</td><td>$60</td></tr></table>', 'Piano: $42', 'Piano: $60'],
+  ['## Paint\n\n$95 for a kitchen.\n\n$95 for a hall.', 'Paint: $95 for a kitchen', 'Paint: $95 for a hall'],
+  ['## Massage\n\n30 min $55 or $65 with oil', 'Massage: 30 min $55', 'Massage: 30 min: $65 with oil'],
+])('two prices with one name are both asked for by it: %s', (added, prices, prices_2) => {
   const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
-  expect(factsToSave).toEqual({ prices: 'Piano: $42', prices_2: 'Piano: $60' });
+  expect(factsToSave).toEqual({ prices, prices_2 });
 });
 
 test.each([

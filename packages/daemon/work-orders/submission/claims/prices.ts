@@ -4,7 +4,7 @@ import { type FactText, factTexts } from './fact-texts.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
+import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
@@ -126,10 +126,10 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     .filter((phrase) => !isOfTheState(phrase))
     .map((phrase) => {
       const { value, before, labels } = phrase;
-      const behind = phrase.behind.replace(BESIDES, '');
+      const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
       const own = `${before}$${behind}`;
-      // "$89 call-out" has its name right behind it, "$22 per lesson" doesn't.
-      const ownName = `${before}$${/^\s*\S*/.exec(behind)![0]}`;
+      // "$89 call-out" has its name right behind it, "$22 per lesson" and "$22/lesson" don't.
+      const ownName = `${before}$${/^\s*[^\s/]*/.exec(behind)![0]}`;
       const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
       // Of "30 min $55, 60 min $95", the first size names nothing of the second.
       const isOther = phrase.isFurther && NAMING.canName(before) && !tells(entry);

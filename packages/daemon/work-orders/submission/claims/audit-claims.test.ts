@@ -943,6 +943,7 @@ test.each([
   ['Piano', '$42 per lesson', 'Guitar', '$38 per lesson'],
   ['Violin', '$42/lesson', 'Drums', '$38/lesson'],
   ['Oven clean', '$60 <a href="/book">Book now</a>', 'Window clean', '$120 <a href="/book">Book now</a>'],
+  ['Brick wall', '$320 ex GST', 'Timber wall', '$190 ex GST'],
   ['Skin fade', '$48 for men', 'Buzz cut', '$25 for kids'],
   ['17 inch tyre', '$189 fitted', '19 inch tyre', '$265 fitted'],
   ['Chlorinator', '$95 a visit', 'Pool pump', '$120 a visit'],

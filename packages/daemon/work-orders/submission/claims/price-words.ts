@@ -28,7 +28,8 @@ export function timeIn(text: string): string | undefined {
 /** These say that something is a price, and not of what. */
 const OF_PRICES =
   wordSet(`price fee cost charge pay cheap affordable lowest start total flat fixed upfront gst inc incl
-  including per pp aud dollar value amount offer list normal usual max between up cent bill hour hidden surprise`);
+  including ex excl excluding per pp ph ea aud dollar value amount offer list normal usual max between up onwards approx cent
+  bill hour hidden surprise`);
 
 /** What buttons beside a price say. */
 export const BUTTON =

@@ -1731,6 +1731,7 @@ test('no text takes long to be read', async () => {
     [`Areas: x${'- '.repeat(100_000)}x`, ''],
     [prices('New tap'), prices('Tap')],
     [ofOnePrice, ''],
+    [`${'a tap\n'.repeat(50_000)}${'$1 '.repeat(50_000)}`, ''],
   ] as [string, string][]) {
     expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
     const sortedAnew = added.split('\n').reverse().join('\n');

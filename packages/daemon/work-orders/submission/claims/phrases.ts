@@ -157,6 +157,8 @@ function cutOf(between: string, areNamesFirst: boolean): number {
 
 /** By so many more signs a heading can be set apart than other words and still be the name. Two boxes open and close with four. */
 const FAR = 4;
+/** In lines: each price of a long sentence is held against all of them. */
+const MOST_AROUND = 100;
 
 /** What may name something by where it stands: the heading of its entry, and lines that are nearer. */
 function namesIn(
@@ -183,8 +185,11 @@ function namesIn(
   const hasOwn = isOfSeveral && nearer[0] && !/[.!]$/.test(nearer[0].text);
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
   return {
-    labels: labels.flatMap((name) => name?.text ?? []),
-    around: names.filter(({ distance }) => distance <= limit).map(({ text }) => text),
+    labels: labels.slice(0, MOST_AROUND).flatMap((name) => name?.text ?? []),
+    around: names
+      .filter(({ distance }) => distance <= limit)
+      .slice(0, MOST_AROUND)
+      .map(({ text }) => text),
   };
 }
 

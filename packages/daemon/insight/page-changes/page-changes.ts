@@ -123,8 +123,9 @@ function pagePerformance(
     const named = canonical ?? own ?? URL.parse(url)!.pathname;
     const shownAt = (path: string) => shownAddresses(gsc, pageAddresses(site, path).slice(0, 1)).flat();
     // A crawl reads an index file in its folder's place where a link leads to it first.
-    const path = shownAt(named).length > 0 ? named : withoutIndexFile(named);
-    const addresses = shownAt(path);
+    const shown = shownAt(named);
+    const path = shown.length > 0 ? named : withoutIndexFile(named);
+    const addresses = path === named ? shown : shownAt(path);
     const measure = (period: Period) => measuredPeriod(gsc, property, addresses, period);
     const measured = { before: measure(periods.before), after: measure(periods.after) };
     const isWhole = measured.before.clicks !== null && measured.after.clicks !== null;

@@ -107,6 +107,35 @@ test('a client without search figures reads what the owner signed after an updat
   expect(html).toMatch(/Earlier changes, now checked.*New prices.*Worked/s);
 });
 
+test('the owner, and never the client, reads beforehand how many earlier changes a report tells of', async () => {
+  const { call, clock, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace);
+  const log = async (label: string) =>
+    (await call('releases.manage', { action: 'log', siteUid, label, releaseDate: '2026-11-05' })).release.id;
+  const [prices, menu] = [await log('Prices'), await log('Menu')];
+  clock.set('2027-01-02T00:00:00Z');
+  const sign = (releaseId: number, verdict: 'worked' | 'regressed') =>
+    call('releases.manage', { action: 'sign_off_verdict', releaseId, verdict });
+  const said = async () => {
+    const { data, html } = await call('reports.preview', { siteUid, month: '2026-12' });
+    expect(html).not.toContain('When exported');
+    return data.search.note;
+  };
+  const unlinked = await said();
+  expect(unlinked).toMatch(/not known\.$/);
+  await sign(prices, 'worked');
+  expect(await said()).toBe(
+    `${unlinked} When exported, this report also tells what came of 1 earlier change.`,
+  );
+  await sign(menu, 'regressed');
+  const both = `${unlinked} When exported, this report also tells what came of 2 earlier changes (1 went backwards).`;
+  expect(await said()).toBe(both);
+  const { result } = await call('reports.export', { siteUid, month: '2026-12' });
+  expect(readFileSync(result!.htmlPath, 'utf8')).not.toContain('When exported');
+  // It would tell the same again.
+  expect(await said()).toBe(both);
+});
+
 test('where the month before had no report, a client reads the verdicts that came since the month began', async () => {
   const { exported } = await reportedSite(['2027-01-01']);
   const [, earlier] = await exported('2026-12');

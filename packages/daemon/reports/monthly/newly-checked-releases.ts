@@ -43,8 +43,10 @@ export function newlyCheckedReleases(
     // A report that is made anew tells the same again.
     const isAgain = saying.some((report) => report.month === month && report.verdicts![id]);
     const said = saying.findLast((report) => report.month !== month)?.verdicts?.[id];
+    const wasLeftOpen = said === null;
+    const hasToTell = isAgain || wasLeftOpen || (isRecent && !wasToldByOlder);
     // Each read-back takes milliseconds, and a site may have had thousands of releases.
-    if (!isAgain && said !== null && (wasToldByOlder || !isRecent)) continue;
+    if (!hasToTell) continue;
     const told = tell(release);
     if (isChecked(told) && (isAgain || told.verdict !== said)) newly.set(id, told);
   }

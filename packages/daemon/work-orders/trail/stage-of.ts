@@ -41,9 +41,11 @@ export function stageOf({ status, live, verdict, isDeployed, isBuilt, isAsked }:
   const early = BEFORE_MERGE[status];
   if (early) return early;
   if (!isDeployed) {
+    // Some owners have checked them already, which proves nothing: a host may take minutes to show a change.
+    const then = live.length > 0 ? ', then check its pages' : '';
     return {
       stage: 'deployment',
-      reason: 'The change is merged. Say on which day it reached the live site.',
+      reason: `The change is merged. Say on which day it reached the live site${then}.`,
     };
   }
   if (live.length === 0) {

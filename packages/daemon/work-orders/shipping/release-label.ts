@@ -1,5 +1,6 @@
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
+import { withoutNeedlessRepair } from '#shared/work-order-title.ts';
 import { LONGEST_LABEL } from '../../releases/log-release.ts';
 
 type NamedOrder = Pick<WorkOrderRow, 'kind' | 'title'>;
@@ -30,7 +31,7 @@ export function isCalledByMerge(label: string, { title }: NamedOrder): boolean {
 
 /** The title of a repair often says what was wrong, which a client would read as what was done. */
 export function nameInRelease({ kind, title }: NamedOrder): string {
-  return kind === 'technical_repair' && !/^(repair|fix)/i.test(title) ? `Repair: ${title}` : title;
+  return kind === 'technical_repair' ? withoutNeedlessRepair(`Repair: ${title}`) : title;
 }
 
 function andMore(left: number): string {

@@ -21,9 +21,12 @@ test("a month's report is looked at, annotated, exported and printed", async () 
   // The sheet's words are put together in the window, and the file's in the service.
   const { html } = await world.call('reports.preview', { siteUid });
   const file = `new DOMParser().parseFromString(${JSON.stringify(html)}, 'text/html')`;
+  // Said to the owner only: the client reads the change itself.
+  const alsoTold = ' When exported, this report also tells what came of 1 earlier change.';
+  await sheet.getByText(alsoTold.trim()).waitFor();
   for (const part of ['.paper-head', '.enquiries', '.visits']) {
     const words = await page.evaluate(`${file}.querySelector('${part}').textContent`);
-    expect(await sheet.locator(part).textContent()).toBe(words);
+    expect((await sheet.locator(part).textContent())!.replace(alsoTold, '')).toBe(words);
   }
   // The window would refuse a line's length if it came with the markup.
   expect(await sheet.locator('.length').last().getAttribute('style')).toMatch(/--of: ?[\d.]+/);

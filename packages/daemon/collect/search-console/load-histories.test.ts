@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
-import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { addSite, SOON } from '#test/world/watching-world.ts';
@@ -137,4 +138,22 @@ test('a property of which Google shows nothing yet, or that can no longer be rea
     await pass(world);
   }
   expect([moss, young].map(isWhole)).toEqual([true, true]);
+});
+
+test('what Google has refused for a day holds up no other, and is still loaded once it answers', async () => {
+  const { world, siteUids, isWhole } = await worldWith('fern', 'moss', 'reed');
+  const [fern] = world.google.searchConsole.properties;
+  await world.call('runs.runDue');
+  fern!.refuses = refusals.unavailable;
+  for (let passes = 0; passes < 3; passes += 1) await pass(world);
+  expect(await loads(world)).toEqual([[siteUids[0], 'scheduler', 'interrupted']]);
+
+  await world.clock.sleep(DAY_MS);
+  for (let passes = 0; passes < 3; passes += 1) await pass(world);
+  expect(siteUids.map(isWhole)).toEqual([false, true, true]);
+
+  delete fern!.refuses;
+  await world.clock.sleep(15 * MINUTE_MS);
+  await pass(world);
+  expect(siteUids.map(isWhole)).toEqual([true, true, true]);
 });

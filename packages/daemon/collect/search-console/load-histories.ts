@@ -2,6 +2,7 @@ import { isPaused } from '#engine/storage/control/jobs.ts';
 import { get } from '#engine/storage/query.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
@@ -37,10 +38,11 @@ function nextSite({ stores, jobs }: ServiceContext): SiteRow | undefined {
 
 /** Whether a load is under way, or waits for what the next one would wait for too. */
 function isInTheWay({ stores }: Stored, job: UnfinishedJob): boolean {
-  const { kind, state, error_code: problem, site_uid: siteUid } = job;
+  const { kind, state, error_code: problem, site_uid: siteUid, created_at: begunAt } = job;
+  // What Google still refuses after a day may be refused alone.
+  const isNew = Date.now() - Date.parse(begunAt) < DAY_MS;
   const goesOn =
-    ['queued', 'running'].includes(state) ||
-    isPaused(job) ||
+    (isNew && (['queued', 'running'].includes(state) || isPaused(job))) ||
     problem === 'unauthorized' ||
     isKeyringClosed(problem ?? undefined);
   const site = kind === 'gsc_backfill' && goesOn && getSite(stores.workspace, siteUid!);

@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { get, run } from '#engine/storage/query.ts';
 import { createRelease, setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderKind } from '#engine/storage/workspace/work-orders.ts';
@@ -244,25 +243,6 @@ test('a merge that the owner accepted from git is one release, which a client re
   await ask('workOrders.confirmDeployment', { siteUid, workOrderId, releaseId, commitSha, date });
   const { data } = await world.call('reports.preview', { siteUid, month: '2026-11' });
   expect(data.releases).toMatchObject([{ date, label: 'Repair: Hidden' }]);
-});
-
-test('a release that an earlier version called "Repair: New" is told and goes on without that', async () => {
-  const { world, siteUid, ids, ask } = await siteWithWork(['New', 'Broken'], 'local', 'technical_repair');
-  const [workOrderId, other] = ids as [string, string];
-  const commitSha = 'abcdef1';
-  const { release } = await world.call('workOrders.markMerged', {
-    ...{ id: workOrderId, commitSha, createRelease: true },
-  });
-  const label = () => get(workspace.db, 'SELECT label FROM site_releases');
-  const { workspace } = world.service.context.stores;
-  expect(label()).toEqual({ label: 'New' });
-  run(workspace.db, "UPDATE site_releases SET label = 'Repair: New'");
-  const deployment = { siteUid, workOrderId, releaseId: release!.id, commitSha, date: '2026-11-30' };
-  await ask('workOrders.confirmDeployment', deployment);
-  const { data } = await world.call('reports.preview', { siteUid, month: '2026-11' });
-  expect(data.releases).toMatchObject([{ label: 'New' }]);
-  await ask('workOrders.markMerged', { id: other, commitSha });
-  expect(label()).toEqual({ label: 'New, Repair: Broken' });
 });
 
 test('the Inbox asks when merged work went live, for as long as anybody may know', async () => {

@@ -16,7 +16,6 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
-import { withoutNeedlessRepair } from '#shared/work-order-title.ts';
 import { logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';
@@ -84,8 +83,7 @@ export function releaseOf(
   if (same) {
     const ids: string[] = JSON.parse(same.issues_json);
     const orders = ids.flatMap((id) => getWorkOrder(workspace, id) ?? []);
-    const isNamedByOwner =
-      withoutNeedlessRepair(same.label) !== releaseLabelOf(orders) && !isCalledByMerge(same.label, order);
+    const isNamedByOwner = same.label !== releaseLabelOf(orders) && !isCalledByMerge(same.label, order);
     const label = isNamedByOwner ? same.label : releaseLabelOf([...orders, order]);
     addToRelease(workspace, same, { workOrderId: order.id, pages, label });
     return same;

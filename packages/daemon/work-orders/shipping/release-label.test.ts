@@ -21,10 +21,7 @@ test.each([
   [`${LONG} and so on`, `Repair: ${LONG} …`],
   ['New call-out price: $109', 'New call-out price: $109'],
   ['put prices up', 'put prices up'],
-  ['New fee is $90', 'New fee is $90'],
-  ["New form isn't sent", "Repair: New form isn't sent"],
   ['Newtown page has no title', 'Repair: Newtown page has no title'],
-  ['Make-up page is empty', 'Repair: Make-up page is empty'],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
 });

@@ -28,6 +28,11 @@ async function siteWithPages() {
     });
     return workOrder.id;
   };
+  const verify = async (workOrderId?: string) => {
+    const look = { siteUid, url: '/prices', scheduleUrlInspection72h: false };
+    const { checks } = await world.call('canary.verify', { ...look, ...(workOrderId && { workOrderId }) });
+    return checks;
+  };
   return {
     world,
     order,
@@ -36,10 +41,9 @@ async function siteWithPages() {
     },
     handIn: (id: string, more = {}) =>
       world.call('workOrders.submit', { id, summary: 'Wrote the text.', async: false, ...more }),
+    verify,
     async failed(workOrderId?: string) {
-      const look = { siteUid, url: '/prices', scheduleUrlInspection72h: false };
-      const { checks } = await world.call('canary.verify', { ...look, ...(workOrderId && { workOrderId }) });
-      return checks.flatMap(({ name, passed }) => (passed ? [] : name));
+      return (await verify(workOrderId)).flatMap(({ name, passed }) => (passed ? [] : name));
     },
   };
 }
@@ -98,6 +102,11 @@ test('a page has to keep what it had, to get what its order asks for, and to be 
     show(after);
     expect.soft(await failed(id), what).toEqual(expected);
   }
+  show(WHOLE);
+  const removing = await order('New FAQ', { briefMd: 'Remove the old schema.' });
+  await handIn(removing);
+  show(WHOLE.replace(DATA, ''));
+  expect(await failed(removing)).toEqual([]);
   show(BARE);
   expect(await failed()).toEqual(['h1Present']);
 });
@@ -150,7 +159,8 @@ test('data is asked of agents only where the order is about it, also in orders o
   const [isAsked, , keeps] = await read('Put the price up');
   expect([isAsked, keeps]).toEqual([false, expect.stringContaining('that it had')]);
   expect(await read('Put the price up', [earlier])).toEqual([false, keeps]);
-  expect(await read('Put the price up', ['It has valid structured data'])).toEqual([true, expect.anything()]);
+  expect(await read('Put the price up', ['The schema is valid'])).toEqual([false, 'The schema is valid']);
+  expect((await read('Add FAQ schema'))[0]).toBe(true);
 });
 
 test.each([
@@ -170,11 +180,12 @@ test.each([
   ['Change the price. Don’t touch the h1, the canonical link or the schema.', []],
   ['Keep the page short, and add JSON-LD', ['jsonLdValid']],
   ['Take out the old schema', []],
+  ['Put the price up, and preserve the schema', []],
   ['Refresh "schema therapy geelong" landing page', []],
   ['Take the old price out, and remove it from the schema', ['jsonLdValid']],
   ['Write an intro, with no changes to schema or scripts', []],
   ['Fix the call tracking script', []],
 ])('%s: what that asks for', (title, expected) => {
-  const order = { kind: 'page_refresh', title, brief_md: '', acceptance_checks_json: '[]' } as WorkOrderRow;
+  const order = { title, brief_md: 'H1, canonical and schema are unchanged.' } as WorkOrderRow;
   expect(askedFor(order)).toEqual(expected);
 });

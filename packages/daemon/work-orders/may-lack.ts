@@ -6,7 +6,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { checkLivePage, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { acceptanceChecks, usualChecks } from './add-work-order.ts';
+import { acceptanceChecks } from './add-work-order.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /**
@@ -22,7 +22,7 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
     /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)|(business|faq|google) markup/i,
 };
 /** How an order begins to tell what is to go, or to stay as it is. */
-const GOES_OR_STAYS = String.raw`remove|delete|take out|keep|leave|no changes? to|without \w+ing|(don['’]t|do not) (change|remove|touch)`;
+const GOES_OR_STAYS = String.raw`remove|delete|take out|keep|leave|preserve|no changes? to|without \w+ing|(don['’]t|do not) (change|remove|touch)`;
 /** Either isn't asked for, up to where the order tells of something else. */
 const NOT_ASKED_FOR = new RegExp(
   String.raw`\b(${GOES_OR_STAYS})\b((?!\b(${GOES_OR_STAYS}|add|but|from)\b)[^.;\n])*`,
@@ -32,9 +32,12 @@ const NOT_ASKED_FOR = new RegExp(
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;
 
-/** The checks for what an order's pages have to show, also where they never had it. */
-export function askedFor(order: WorkOrderRow): string[] {
-  return namedIn(textOf(order).replaceAll(NOT_ASKED_FOR, ''));
+/**
+ * The checks for what an order's pages have to show, also where they never had it. Only its title tells: its brief and
+ * its checks mostly name such things to say that they are to stay.
+ */
+export function askedFor({ title }: WorkOrderRow): string[] {
+  return namedIn(title.replaceAll(NOT_ASKED_FOR, ''));
 }
 
 /**
@@ -52,9 +55,7 @@ export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveChec
 }
 
 function textOf(order: WorkOrderRow): string {
-  const usual = usualChecks(order.kind);
-  const own = acceptanceChecks(order).filter((check) => !usual.includes(check));
-  return [order.title, order.brief_md, ...own].join('\n');
+  return [order.title, order.brief_md, ...acceptanceChecks(order)].join('\n');
 }
 
 function namedIn(text: string): string[] {

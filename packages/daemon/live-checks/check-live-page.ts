@@ -35,7 +35,10 @@ export interface LiveCheck {
   mayBeHidden: boolean;
   /** It may have given way to another page of its site, other than the home page. */
   mayLeadOn: boolean;
-  /** The checks for what the page at an address can do without. Those of the layout when left out. */
+  /**
+   * The checks for what the page at an address can do without, and how its files may fail, as `failureOf` tells it. The
+   * checks of the layout when left out.
+   */
   mayLack?: ((address: string) => readonly string[]) | undefined;
   /** Which addresses may be asked for the page and what it shows. All when left out. */
   mayAsk?: ((address: string) => boolean) | undefined;
@@ -43,12 +46,15 @@ export interface LiveCheck {
 
 type Result = Omit<CanaryVerifyResult, 'scheduledInspectionId' | 'scheduledInspectionDueAt'>;
 type Check = Result['checks'][number];
+type DeadAsset = Result['deadAssets'][number];
 type Limits = Pick<HttpRequest, 'mayFollow' | 'signal'>;
 
 /** Fewer words than a heading and a sentence or two are what a page shows that needs its scripts. */
 const LEAST_WORDS = 25;
 const MOST_ASSETS = 40;
 const MOST_NAMED = 3;
+/** What follows their names is only their version, while a program's query tells which picture it makes. */
+const VERSIONED = /\.(css|m?js|png|jpe?g|gif|svg|webp|avif)$/i;
 /** Of a long path, its end tells which file it is. */
 const LONGEST_PATH = 60;
 /** What is for programs has nothing else of what a page has. */
@@ -94,6 +100,7 @@ export async function checkLivePage(
   const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
   const spared = mayLack?.(answer.url) ?? LAYOUT;
+  const newlyDead = deadAssets.filter((asset) => !spared.includes(failureOf(asset)));
   // What is there has to be right, whatever the page can do without.
   const part = (name: CanaryCheck, passed: boolean, detail: string, isMissing = !passed) =>
     isMissing && spared.includes(name) ? [] : [check(name, passed, detail)];
@@ -112,7 +119,11 @@ export async function checkLivePage(
       isDataSound ? jsonLdTypes.join(', ') || 'No structured data' : 'Structured data that can’t be read',
       isDataSound && jsonLdTypes.length === 0,
     ),
-    check('deadAssetsOk', deadAssets.length === 0, deadInWords(deadAssets, assets.length, answer.url)),
+    check(
+      'deadAssetsOk',
+      newlyDead.length === 0,
+      deadInWords(newlyDead, deadAssets.length, assets.length, answer.url),
+    ),
     check(
       'robotsAiCrawlersOk',
       robots !== null && (mayBeHidden || !noIndex),
@@ -157,6 +168,12 @@ export async function checkLivePage(
   };
 }
 
+/** Which file fails, on whatever host, and how: one that was only slow before the release may be gone since. */
+export function failureOf({ url, status }: DeadAsset): string {
+  const { pathname, search } = new URL(url);
+  return `${status} ${pathname}${VERSIONED.test(pathname) ? '' : search}`;
+}
+
 /** Whether an address is that of a sitemap, a robots.txt or the like, which nobody searches for. */
 export function isForPrograms(address: string): boolean {
   return /\.(xml|txt)$/i.test(URL.parse(address)?.pathname ?? '');
@@ -186,11 +203,7 @@ function unanswered(url: string, why: string): Omit<Result, 'checkedAtUtc'> {
   };
 }
 
-async function findDeadAssets(
-  http: HttpClient,
-  assets: Asset[],
-  limits: Limits,
-): Promise<Result['deadAssets']> {
+async function findDeadAssets(http: HttpClient, assets: Asset[], limits: Limits): Promise<DeadAsset[]> {
   const slots = new Slots(8);
   const looked = assets.slice(0, MOST_ASSETS).map(({ url, kind }) =>
     slots.take(async () => {
@@ -213,15 +226,16 @@ async function findDeadAssets(
 }
 
 /** Names them without their queries, which can hold a key, and those on the page's own host by their path alone. */
-function deadInWords(dead: Result['deadAssets'], outOf: number, page: string): string {
-  const named = dead.slice(0, MOST_NAMED).map(({ url, status }) => {
+function deadInWords(newlyDead: DeadAsset[], dead: number, outOf: number, page: string): string {
+  const named = newlyDead.slice(0, MOST_NAMED).map(({ url, status }) => {
     const { host, pathname } = new URL(url);
     const path = pathname.length > LONGEST_PATH ? `…${pathname.slice(1 - LONGEST_PATH)}` : pathname;
     const where = host === new URL(page).host ? path : host + path;
     return `${where} (${status === null ? 'no answer' : `HTTP ${status}`})`;
   });
-  if (dead.length > MOST_NAMED) named.push(`${dead.length - MOST_NAMED} more`);
-  return [`${dead.length} of ${outOf} failed`, named.join(', ')].filter(Boolean).join(': ');
+  if (newlyDead.length > MOST_NAMED) named.push(`${newlyDead.length - MOST_NAMED} more`);
+  if (dead > newlyDead.length) named.push(`${dead - newlyDead.length} as before`);
+  return [`${dead} of ${outOf} failed`, named.join(', ')].filter(Boolean).join(': ');
 }
 
 /** The AI crawlers that are kept from the page, or null while nobody can know. */

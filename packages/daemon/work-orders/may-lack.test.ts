@@ -111,6 +111,70 @@ test('a page has to keep what it had, to get what its order asks for, and to be 
   expect(await failed()).toEqual(['h1Present']);
 });
 
+test('a file may go on failing as it did before the release, unless its order was to mend it', async () => {
+  const { world, order, handIn, verify } = await siteWithPages();
+  let version = 0;
+  let dead: Record<string, number> = {};
+  world.internet.host('tidewell.example', ({ url }) => {
+    const { pathname, search } = new URL(url);
+    const status = dead[pathname] ?? dead[pathname + search];
+    if (status) return new Response('', { status });
+    version += 1;
+    const html = `${WHOLE}<link rel="stylesheet" href="/site.css?v=${version}"><img src="/logo.png">
+<img src="/resize?file=van.png"><img src="/resize?file=team.png">`;
+    return new Response(pathname === '/prices' ? html : '', { headers: { 'content-type': 'text/html' } });
+  });
+  const logo = { '/logo.png': 404 };
+  const css = { '/site.css': 404 };
+  for (const [title, briefMd, before, after, expected] of [
+    ['New price', '', logo, logo, '1 of 4 failed: 1 as before'],
+    ['New price', '', css, css, '1 of 4 failed: 1 as before'],
+    ['New price', '', logo, { ...logo, ...css }, '2 of 4 failed: /site.css (HTTP 404), 1 as before'],
+    ['New price', '', { '/site.css': 503 }, css, '1 of 4 failed: /site.css (HTTP 404)'],
+    [
+      'New price',
+      '',
+      { '/resize?file=van.png': 404 },
+      { '/resize?file=team.png': 404 },
+      '1 of 4 failed: /resize (HTTP 404)',
+    ],
+    ['Fix the broken logo', '', logo, logo, '1 of 4 failed: /logo.png (HTTP 404)'],
+    ['Fix the broken logo', '', css, css, '1 of 4 failed: 1 as before'],
+    ['New price', 'Bring `logo.png` back, too.', logo, logo, '1 of 4 failed: /logo.png (HTTP 404)'],
+    ['New photos', '', logo, logo, '1 of 4 failed: 1 as before'],
+  ] as const) {
+    dead = before;
+    const id = await order(title, { briefMd });
+    await handIn(id);
+    dead = after;
+    const { passed, detail } = (await verify(id)).find(({ name }) => name === 'deadAssetsOk')!;
+    expect.soft([detail, passed], title).toEqual([expected, !expected.includes('HTTP')]);
+  }
+});
+
+test('before the release, each file is asked for once for all pages, and no other host for any', async () => {
+  const { world, order, handIn, failed } = await siteWithPages();
+  const { internet } = world;
+  internet.host('other.example', () => new Response(''));
+  internet.host('tidewell.example', ({ url }) => {
+    const { pathname } = new URL(url);
+    if (pathname === '/logo.png') return new Response('', { status: 404 });
+    if (pathname === '/away.png') return Response.redirect('https://other.example/?told');
+    const html = `${WHOLE}<img src="/logo.png"><img src="/away.png"><img src="//other.example/?told">`;
+    return new Response(html, { headers: { 'content-type': 'text/html' } });
+  });
+  const id = await order('Put all prices up', { targetUrls: ['/taps', '/prices'] });
+  await handIn(id);
+  const asked = internet.asked.map(({ url }) => url.replace('https://tidewell.example', ''));
+  expect(asked.filter((url) => url !== '/robots.txt').sort()).toEqual([
+    '/away.png',
+    '/logo.png',
+    '/prices',
+    '/taps',
+  ]);
+  expect(await failed(id)).toEqual([]);
+});
+
 test('the first look at a page counts, however often its work is handed in, and previews are held to it', async () => {
   const { world, order, show, handIn, failed } = await siteWithPages();
   show(WHOLE);

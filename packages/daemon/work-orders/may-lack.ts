@@ -1,11 +1,12 @@
 import { getLatestResult, type PagesBefore } from '#engine/storage/control/work-order-submissions.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
-import { pageKey } from '#shared/page-address.ts';
+import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
-import { checkLivePage, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
+import { checkLivePage, failureOf, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { presentAddresses } from '../sites/own-hosts.ts';
 import { acceptanceChecks } from './add-work-order.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
@@ -28,6 +29,15 @@ const NOT_ASKED_FOR = new RegExp(
   String.raw`\b(${GOES_OR_STAYS})\b((?!\b(${GOES_OR_STAYS}|add|but|from)\b)[^.;\n])*`,
   'gi',
 );
+
+/** How a title speaks of files that fail to load, and of each kind of them. */
+const SAYS_FAULTY =
+  /\b(broken|missing|dead|gone|lost|back|not|fails?|404|fix|mend|repair|restore)\b|n['’]t\b/i;
+const WORDS_FOR_FILES: Record<string, RegExp> = {
+  image: /image|picture|photo|logo|icon|banner/i,
+  stylesheet: /\bcss\b|styl(e|ing)/i,
+  script: /\b((java)?scripts?|js)\b/i,
+};
 
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;
@@ -58,6 +68,13 @@ function textOf(order: WorkOrderRow): string {
   return [order.title, order.brief_md, ...acceptanceChecks(order)].join('\n');
 }
 
+/** An order names the file that it is to mend, or its title the kind. */
+function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAssets'][number]): boolean {
+  const name = /[^/]+\.\w+$/.exec(new URL(url).pathname)?.[0];
+  const isNamed = name !== undefined && textOf(order).includes(name);
+  return isNamed || (SAYS_FAULTY.test(order.title) && WORDS_FOR_FILES[kind]!.test(order.title));
+}
+
 function namedIn(text: string): string[] {
   return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
 }
@@ -70,22 +87,26 @@ export async function lookBefore(
   signal: AbortSignal,
 ): Promise<PagesBefore> {
   const before = { ...getLatestResult(service.stores.control, order.id)?.before };
-  const end = performance.now() + LONGEST_LOOK_MS;
+  const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
+  const isOwn = presentAddresses(service.stores.workspace, site);
+  const seen = new Set<string>();
+  // Agents make orders too, and could have anybody asked. And all pages show the files of their layout: once is enough.
+  const mayAsk = (address: string) => isOwn(address) && seen.size < seen.add(address).size;
+  const dead: string[] = [];
   for (const target of targetsOf(order)) {
-    if (performance.now() > end) break;
     const url = targetAddress(site, target);
     if (url === null || placeOf(url) in before) continue;
-    // The page itself, and nothing that it shows or leads to.
-    const mayAsk = (address: string) => pageKey(address) === pageKey(url);
     const page = { url, siteUrl: site.url, mayBeHidden: true, mayLeadOn: false, mayLack: () => [], mayAsk };
-    const { httpStatus, checks } = await checkLivePage(service, page, signal);
+    const { httpStatus, checks, deadAssets } = await checkLivePage(service, page, time);
     // A silent site would be silent for each of its pages.
     if (httpStatus === null) break;
+    dead.push(...deadAssets.filter((asset) => !isToMend(order, asset)).map(failureOf));
     const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
     // What came in place of the page says nothing of it.
     if (failed.includes('fetch') || httpStatus >= 500) continue;
     // Where there was no page yet, only what comes with the layout may be missing.
-    before[placeOf(url)] = httpStatus === 200 ? failed : LAYOUT;
+    const isThere = httpStatus === 200 && !failed.includes('finalUrl');
+    before[placeOf(url)] = [...(isThere ? failed : LAYOUT), ...dead];
   }
   return before;
 }

@@ -28,7 +28,7 @@ const MOST_LINKS = 1_000;
 const LONGEST_LINE = 500;
 
 /** Elements whose text is for programs, or only for readers without scripts. */
-const UNSEEN = new Set(['script', 'style', 'noscript', 'template', 'title', 'iframe', 'noframes']);
+export const UNSEEN = new Set(['script', 'style', 'noscript', 'template', 'title', 'iframe', 'noframes']);
 /** Scripts of other types hold data. */
 const RUNS = /^$|javascript|ecmascript|^module$/i;
 

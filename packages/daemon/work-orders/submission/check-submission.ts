@@ -32,6 +32,7 @@ import { changeToCheck } from './change-to-check.ts';
 import { auditWork } from './claims/audit-work.ts';
 import { claimDoubts } from './claims/claim-doubts.ts';
 import { groundsOf } from './claims/grounds.ts';
+import { standingPages } from './standing-pages.ts';
 import { verifyBuild } from './verify-build.ts';
 
 export interface SubmissionCheck {
@@ -101,7 +102,7 @@ async function examine(
   progress({ done: 1, label: 'Checking the claims' });
   const toAudit = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
-    : { summary: summary ?? '' };
+    : { summary: summary ?? '', pages: await standingPages(service, site, order, signal) };
   const [checked] = await auditWork(
     [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
     signal,

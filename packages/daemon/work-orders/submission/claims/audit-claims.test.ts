@@ -1681,9 +1681,9 @@ test('the service goes on answering while a text is read', async () => {
   const summary = '$1,'.repeat(40_000);
   const itself = await processorTime(() => auditClaims([{ added: summary, removed: '' }], grounds));
   const { signal } = new AbortController();
-  expect(await processorTime(() => auditWork([{ work: { summary }, grounds }], signal))).toBeLessThan(
-    itself / 4,
-  );
+  expect(
+    await processorTime(() => auditWork([{ work: { summary, pages: [] }, grounds }], signal)),
+  ).toBeLessThan(itself / 4);
 });
 
 test('names that stand ever farther in take little longer to be read than others', async () => {

@@ -1,9 +1,9 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { type Auditor, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
+import { type Auditor, contradictedBy, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
 import { doubtInWords, factToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
-import { newClaims } from './new-claims.ts';
+import { claimsForPages, newClaims } from './new-claims.ts';
 import { numberAuditor } from './number-auditor.ts';
 import { NUMBER_KINDS } from './number-kinds.ts';
 import { type Page, pageOf } from './page.ts';
@@ -40,7 +40,11 @@ const MOST_DOUBTS = 200;
  * of that kind (`price-auditor.ts`, `number-auditor.ts`, `suburb-auditor.ts`). The same rules tell what a value in a fact is
  * for.
  */
-export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): CheckedClaims {
+export function auditClaims(
+  texts: readonly ChangedText[],
+  grounds: Grounds,
+  isForPages = false,
+): CheckedClaims {
   const { asked, facts, earlierFacts = facts, unconfirmed, names } = grounds;
   const old = texts.map(({ removed }) => readPage(removed, names));
   const now = texts.map(({ added }) => readPage(added, names));
@@ -56,7 +60,11 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
     const savedEarlier = savedIn(earlierFacts);
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
-    const { claims, isReworded } = newClaims(claimsOn(old), claimsOn(now), auditor);
+    const { claims, isOld } = (isForPages ? claimsForPages : newClaims)(
+      claimsOn(old),
+      claimsOn(now),
+      auditor,
+    );
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
@@ -81,8 +89,12 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Ch
       // Two things with one price take a fact each.
       const key = `${category} ${claim.value} ${category === 'price' ? auditor.subject(claim) : ''}`;
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
-      if (found.has(key) || (isDoubted && isReworded(claim))) continue;
-      if (isDoubted) judgement = explained(claim, judgement);
+      if (found.has(key)) continue;
+      if (isDoubted && isOld(claim)) {
+        const correction = isForPages && auditor.correctionOf?.(claim, saved);
+        if (!correction) continue;
+        judgement = contradictedBy(correction);
+      } else if (isDoubted) judgement = explained(claim, judgement);
       found.set(key, { category, extracted: claim.extracted, ...judgement });
     }
   };

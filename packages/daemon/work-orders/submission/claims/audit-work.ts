@@ -4,10 +4,13 @@ import { Worker } from 'node:worker_threads';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { CheckedClaims } from './audit-claims.ts';
 import type { Grounds } from './grounds.ts';
+import type { StandingPage } from './page-texts.ts';
 
 export interface WorkToAudit {
-  /** The files that an agent changed, with the folder of the mirror that holds them; without a repository a summary. */
-  work: { mirror: string; files: readonly ChangedFile[] } | { summary: string };
+  /** The files that an agent changed, with the folder of the mirror that holds them; without a repository a text for pages. */
+  work:
+    | { mirror: string; files: readonly ChangedFile[] }
+    | { summary: string; pages: readonly StandingPage[] };
   grounds: Grounds;
 }
 

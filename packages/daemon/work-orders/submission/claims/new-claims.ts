@@ -4,6 +4,11 @@ import type { Said } from './said.ts';
 /** Long lists have the same price thousands of times. */
 const MOST_COMPARED = 200;
 
+interface ComparedClaims<Claim> {
+  claims: readonly Claim[];
+  isOld(claim: Claim): boolean;
+}
+
 /**
  * What a change claims, and whether one of these claims only says in other words what is gone from the pages. A claim that
  * stands excuses itself and no copy of it, so each is counted, in all files together: what moves to another page is nothing new.
@@ -12,14 +17,14 @@ export function newClaims<Claim extends Said, Saved>(
   before: readonly Claim[],
   now: readonly Claim[],
   { subject, mayBeReworded }: Auditor<Claim, Saved>,
-): { claims: Claim[]; isReworded(claim: Claim): boolean } {
+): ComparedClaims<Claim> {
   const keyOf = (claim: Claim) => `${claim.value} ${subject(claim)}`;
   const stood = Map.groupBy(before, keyOf);
   const claims = now.filter((claim) => !stood.get(keyOf(claim))?.pop());
   const gone = [...stood.values()].flat();
   const subjects = new Set(gone.map(subject));
   const byValue = Map.groupBy(gone, leastValue);
-  const isReworded = (claim: Claim) => {
+  const isOld = (claim: Claim) => {
     const its = subject(claim);
     // Whatever stood there with another value hasn't been reworded, but got that of something else.
     const hasNewWords = !subjects.has(its);
@@ -30,7 +35,24 @@ export function newClaims<Claim extends Said, Saved>(
     if (at !== -1) same.splice(at, 1);
     return at !== -1;
   };
-  return { claims, isReworded };
+  return { claims, isOld };
+}
+
+/**
+ * The same of a text for whole pages, which is held against the facts also for what it only says again. Titles, descriptions
+ * and data repeat the page, so here a claim that stands excuses its copies.
+ */
+export function claimsForPages<Claim extends Said, Saved>(
+  before: readonly Claim[],
+  now: readonly Claim[],
+  auditor: Auditor<Claim, Saved>,
+): ComparedClaims<Claim> {
+  const { claims, isOld } = newClaims(before, now, auditor);
+  const added = new Set(claims);
+  return {
+    claims: now,
+    isOld: (claim) => !added.has(claim) || auditor.isSaidAgain(claim, before) || isOld(claim),
+  };
 }
 
 /** Who wrote "$450 to $650" may also write "from $450", and who wrote "(08) 9335 1234" also "9335 1234". */

@@ -1,3 +1,4 @@
+import { correctionOf, isSaidAgain } from './alike-prices.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { BUTTON, FIELD, GENERAL, wordsIn } from './price-words.ts';
@@ -28,6 +29,8 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
     return [...name.union(wordsIn(behind)), ...counted, sort].sort().join(' ');
   },
   mayBeReworded,
+  isSaidAgain,
+  correctionOf,
 };
 
 /** A word that stands in the next name farther off tells so much of what one in the nearest does. */

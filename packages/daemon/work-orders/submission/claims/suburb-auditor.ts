@@ -36,6 +36,7 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, ServedA
     wordings: ({ extracted }) => [extracted],
     subject: () => '',
     mayBeReworded: () => true,
+    isSaidAgain: ({ value }, others) => others.some((each) => each.value === value),
   };
 }
 

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { fingerprintOf, readContent } from '../../../sources/web/read-content.ts';
+import { auditClaims } from './audit-claims.ts';
+import { pageTexts } from './page-texts.ts';
+
+const PAGE = `<nav><a href="/">Home</a></nav>
+<h1>Massage in Fremantle</h1>
+<h2>Remedial</h2><ul><li>30 minutes <b>$70</b></li><li>60 minutes <b>$115</b></li></ul>
+<h2>Pregnancy</h2><ul><li>30 minutes <b>$75</b></li><li>60 minutes <b>$130</b></li></ul>
+<h2>Other treatments</h2><table><tr><td>Hot stones</td><td>$145</td></tr><tr><td>Cupping</td><td>$45</td></tr></table>
+<footer>Call (08) 9335 1234. 12-month warranty on gift cards.</footer>`;
+const TEXT = `# Massage in Fremantle
+## Remedial
+- 30 minutes: $70
+- 60 minutes: $115
+## Pregnancy
+- 30 minutes: $75
+- 60 minutes: $130
+## Other treatments
+| Hot stones | $145 |
+| --- | --- |
+| Cupping | $45 |
+
+Call (08) 9335 1234. 12-month warranty on gift cards.`;
+
+test.each<[what: string, text: string, saved: string, doubts: string[]]>([
+  ['the same', TEXT, '', []],
+  [
+    'the page in its title and data too',
+    `Title: Prices from $45 | Hot stones $145 | Call (08) 9335 1234\n\n${TEXT}\n\n{"@type": "Offer", "name": "Hot stones", "price": "145"}`,
+    '',
+    [],
+  ],
+  [
+    'two prices in each other’s place',
+    TEXT.replace('$115', '$x').replace('$130', '$115').replace('$x', '$130'),
+    '',
+    ['unverified $130', 'unverified $115'],
+  ],
+  ['a new treatment for the price of another', `${TEXT}\n\nReflexology is $45.`, '', ['unverified $45']],
+  ['a new number', TEXT.replace('1234', '4321'), '', ['unverified (08) 9335 4321']],
+  ['what the owner has corrected', TEXT, 'Pregnancy: 60 minutes $140', ['mismatch $130']],
+  ['what the owner has saved of something else', TEXT, 'Chair massage: 60 minutes $95', []],
+])('of a text for a page, %s is told from what stands there', (_, text, prices, doubts) => {
+  const pages = [{ html: PAGE, textSha256: fingerprintOf(readContent(PAGE, '').text) }];
+  const grounds = { facts: prices ? { prices } : {}, unconfirmed: {}, asked: {}, names: [], places: [] };
+  const { findings } = auditClaims(pageTexts(text, pages), grounds, true);
+  const doubted = findings.filter(({ status }) => status !== 'verified');
+  expect(doubted.map(({ status, extracted }) => `${status} ${extracted}`)).toEqual(doubts);
+});

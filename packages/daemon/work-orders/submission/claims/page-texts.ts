@@ -1,0 +1,28 @@
+import { fingerprintOf, readContent } from '../../../sources/web/read-content.ts';
+import { shownHtml } from '../../../sources/web/shown-html.ts';
+import type { ChangedText } from './audit-claims.ts';
+
+/** A page as it is served now, and the fingerprint of the text that a crawl read there. */
+export interface StandingPage {
+  html: string;
+  textSha256: string | null;
+}
+
+/** In characters. A page has a few thousand, and a long price list some hundred thousand. */
+const MOST_READ = 2_000_000;
+
+/**
+ * A text that was handed in for pages, with what they said before. Whoever may change a page could put a price there first,
+ * so one counts only as a crawl read it, and nothing of it that the fingerprint leaves out.
+ */
+export function pageTexts(text: string, pages: readonly StandingPage[]): ChangedText[] {
+  let room = MOST_READ;
+  const stood = pages.flatMap(({ html, textSha256 }) => {
+    const removed = shownHtml(html);
+    const { text } = readContent(removed, '');
+    if (removed.length > room || fingerprintOf(text) !== textSha256) return [];
+    room -= removed.length;
+    return { added: '', removed };
+  });
+  return [{ added: text, removed: '' }, ...stood];
+}

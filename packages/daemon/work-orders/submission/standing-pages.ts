@@ -1,0 +1,78 @@
+import { get } from '#engine/storage/query.ts';
+import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { pageAddresses, typedPath, withoutIndexFile, withoutMarks } from '#shared/page-address.ts';
+import { Slots } from '../../jobs/slots.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { answerText } from '../../sources/http/http-client.ts';
+import { HttpFailure } from '../../sources/http/http-failure.ts';
+import { isPage } from '../../sources/web/is-page.ts';
+import { requestPage } from '../../sources/web/request-page.ts';
+import { targetsOf } from '../targets.ts';
+import type { StandingPage } from './claims/page-texts.ts';
+
+/** An agent waits, and an order can name thousands of pages. */
+const LONGEST_MS = 20_000;
+const MOST_PAGES = 20;
+/** Each takes the site some work. */
+const AT_ONCE = 4;
+
+/** An order's pages as they are served now, as far as a crawl had read them when it was made. */
+export async function standingPages(
+  { http, stores }: ServiceContext,
+  site: SiteRow,
+  order: WorkOrderRow,
+  signal: AbortSignal,
+): Promise<StandingPage[]> {
+  const ending = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
+  const ask = async (url: string, textSha256: string | null): Promise<StandingPage[]> => {
+    try {
+      const answer = await requestPage(http, url, ending);
+      return isPage(answer) ? [{ html: answerText(answer), textSha256 }] : [];
+    } catch (error) {
+      if (error instanceof HttpFailure) return [];
+      throw error;
+    }
+  };
+  const slots = new Slots(AT_ONCE);
+  const asked = new Map<string, Promise<StandingPage[]>>();
+  for (const target of targetsOf(order)) {
+    if (asked.size === MOST_PAGES) break;
+    const read = lastRead(stores.workspace, site, order, target);
+    if (read)
+      asked.getOrInsertComputed(read.page_url, (url) =>
+        slots.take(() => ask(url, read.raw_visible_text_sha256)),
+      );
+  }
+  return (await Promise.all(asked.values())).flat();
+}
+
+/** What the last crawl before an order read at the address of a target. */
+function lastRead(
+  { db }: WorkspaceStore,
+  site: SiteRow,
+  { created_at: madeAt }: WorkOrderRow,
+  target: string,
+): Pick<PageContentHashRow, 'page_url' | 'raw_visible_text_sha256'> | null {
+  const path = typedPath(site, withoutMarks(target));
+  if (path === null) return null;
+  // Most sites have a page with and without a slash at its end, and a crawl reads either.
+  const paths = [path, withoutIndexFile(path)].flatMap((each) => {
+    const bare = each.replace(/\/(?=\?|$)/, '');
+    return [bare, bare.replace(/(?=\?|$)/, '/')];
+  });
+  return get(
+    db,
+    `SELECT page_url, raw_visible_text_sha256 FROM page_content_hashes
+     WHERE site_uid = :siteUid AND subject = 'site' AND observed_at < :madeAt
+       AND page_url IN (SELECT value FROM json_each(:addresses))
+     ORDER BY observed_at DESC LIMIT 1`,
+    {
+      siteUid: site.site_uid,
+      madeAt,
+      addresses: JSON.stringify(paths.flatMap((each) => pageAddresses(site, each))),
+    },
+  );
+}

@@ -94,15 +94,18 @@ async function examine(
   const { control, workspace } = service.stores;
   const settings = getSiteVerification(control, site.site_uid);
   progress({ done: 0, total: 3, label: 'Checking the build' });
-  const before = await lookBefore(service, site, order, signal);
   const work = base && head ? { title: order.title, base, head, leasedAt: order.base_commit } : null;
+  const [before, pages] = await Promise.all([
+    lookBefore(service, site, order, signal),
+    work ? [] : standingPages(service, site, order, signal),
+  ]);
   const change = work && (await changeToCheck(service, site, work));
   const build = await verifyBuild(site, settings, change && { ...change, submitted: head! }, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
   const toAudit = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
-    : { summary: summary ?? '', pages: await standingPages(service, site, order, signal) };
+    : { summary: summary ?? '', pages };
   const [checked] = await auditWork(
     [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
     signal,

@@ -39,6 +39,9 @@ const MOST_DOUBTS = 200;
  * file claims now and claimed before, with the words that stand nearest to each (`phrases.ts`). What is new has to fit a fact
  * of that kind (`price-auditor.ts`, `number-auditor.ts`, `suburb-auditor.ts`). The same rules tell what a value in a fact is
  * for.
+ *
+ * A text `isForPages` when it was handed in for whole pages. There, also what stands on them already has to agree with the
+ * facts.
  */
 export function auditClaims(
   texts: readonly ChangedText[],
@@ -91,6 +94,7 @@ export function auditClaims(
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if (found.has(key)) continue;
       if (isDoubted && isOld(claim)) {
+        // The owner may have saved another price since the page was written.
         const correction = isForPages && auditor.correctionOf?.(claim, saved);
         if (!correction) continue;
         judgement = contradictedBy(correction);

@@ -5,7 +5,9 @@ import type { Said } from './said.ts';
 const MOST_COMPARED = 200;
 
 interface ComparedClaims<Claim> {
+  /** Those to be held against the facts. */
   claims: readonly Claim[];
+  /** Whether one of them says nothing but what the pages said before. */
   isOld(claim: Claim): boolean;
 }
 

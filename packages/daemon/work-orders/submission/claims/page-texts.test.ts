@@ -7,8 +7,8 @@ const PAGE = `<nav><a href="/">Home</a></nav>
 <h1>Massage in Fremantle</h1>
 <h2>Remedial</h2><ul><li>30 minutes <b>$70</b></li><li>60 minutes <b>$115</b></li></ul>
 <h2>Pregnancy</h2><ul><li>30 minutes <b>$75</b></li><li>60 minutes <b>$130</b></li></ul>
-<h2>Other treatments</h2><table><tr><td>Hot stones</td><td>$145</td></tr><tr><td>Cupping</td><td>$45</td></tr></table>
-<footer>Call (08) 9335 1234. 12-month warranty on gift cards.</footer>`;
+<h2>Other treatments</h2><table><tr><td>1</td><td>Hot stones</td><td>$145</td></tr><tr><td>2</td><td>Cupping</td><td>$45</td></tr></table>
+<footer>Call (08) 9335 1234. We carry $20 million of public liability insurance.</footer>`;
 const TEXT = `# Massage in Fremantle
 ## Remedial
 - 30 minutes: $70
@@ -21,7 +21,7 @@ const TEXT = `# Massage in Fremantle
 | --- | --- |
 | Cupping | $45 |
 
-Call (08) 9335 1234. 12-month warranty on gift cards.`;
+Call (08) 9335 1234. Insured for $20 million.`;
 
 test.each<[what: string, text: string, saved: string, doubts: string[]]>([
   ['the same', TEXT, '', []],

@@ -152,26 +152,33 @@ test('a file may go on failing as it did before the release, unless its order wa
   }
 });
 
-test('before the release, each file is asked for once for all pages, and no other host for any', async () => {
+test('the look before the release asks no other host for any file', async () => {
   const { world, order, handIn, failed } = await siteWithPages();
   const { internet } = world;
   internet.host('other.example', () => new Response(''));
+  const leads: Record<string, string> = {
+    '/away.png': 'https://other.example/?told',
+    // Many hosts have one page for all that is missing, and old pages lead where the present one is.
+    ...{ '/logo.png': '/none', '/van.png': '/none', '/taps': '/prices/', '/prices': '/prices/' },
+  };
   internet.host('tidewell.example', ({ url }) => {
     const { pathname } = new URL(url);
-    if (pathname === '/logo.png') return new Response('', { status: 404 });
-    if (pathname === '/away.png') return Response.redirect('https://other.example/?told');
-    const html = `${WHOLE}<img src="/logo.png"><img src="/away.png"><img src="//other.example/?told">`;
-    return new Response(html, { headers: { 'content-type': 'text/html' } });
+    if (pathname in leads) return Response.redirect(new URL(leads[pathname]!, url));
+    const files = ['/logo.png', '/van.png', '/away.png', '//other.example/?told'];
+    return new Response(BARE + files.map((file) => `<img src="${file}">`).join(''), {
+      status: pathname === '/none' ? 404 : 200,
+      headers: { 'content-type': 'text/html' },
+    });
   });
   const id = await order('Put all prices up', { targetUrls: ['/taps', '/prices'] });
   await handIn(id);
   const asked = internet.asked.map(({ url }) => url.replace('https://tidewell.example', ''));
-  expect(asked.filter((url) => url !== '/robots.txt').sort()).toEqual([
+  expect([...new Set(asked.filter((url) => url.endsWith('.png')))].sort()).toEqual([
     '/away.png',
     '/logo.png',
-    '/prices',
-    '/taps',
+    '/van.png',
   ]);
+  expect(asked.filter((url) => url.includes('other.example'))).toEqual([]);
   expect(await failed(id)).toEqual([]);
 });
 

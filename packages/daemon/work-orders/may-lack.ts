@@ -88,11 +88,8 @@ export async function lookBefore(
 ): Promise<PagesBefore> {
   const before = { ...getLatestResult(service.stores.control, order.id)?.before };
   const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
-  const isOwn = presentAddresses(service.stores.workspace, site);
-  const seen = new Set<string>();
-  // Agents make orders too, and could have anybody asked. And all pages show the files of their layout: once is enough.
-  const mayAsk = (address: string) => isOwn(address) && seen.size < seen.add(address).size;
-  const dead: string[] = [];
+  // Agents make orders too, and could have anybody asked.
+  const mayAsk = presentAddresses(service.stores.workspace, site);
   for (const target of targetsOf(order)) {
     const url = targetAddress(site, target);
     if (url === null || placeOf(url) in before) continue;
@@ -100,12 +97,12 @@ export async function lookBefore(
     const { httpStatus, checks, deadAssets } = await checkLivePage(service, page, time);
     // A silent site would be silent for each of its pages.
     if (httpStatus === null) break;
-    dead.push(...deadAssets.filter((asset) => !isToMend(order, asset)).map(failureOf));
     const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
     // What came in place of the page says nothing of it.
     if (failed.includes('fetch') || httpStatus >= 500) continue;
     // Where there was no page yet, only what comes with the layout may be missing.
     const isThere = httpStatus === 200 && !failed.includes('finalUrl');
+    const dead = deadAssets.filter((asset) => !isToMend(order, asset)).map(failureOf);
     before[placeOf(url)] = [...(isThere ? failed : LAYOUT), ...dead];
   }
   return before;

@@ -48,6 +48,8 @@ const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
 export const ENTRY_NAME = 7;
 /** In characters. Each step farther in can be one more heading above all that follows. */
 const DEEPEST_INDENT = 40;
+/** In Markdown, a whole line is bold to head what is below it, or to stand out: "**$95**", "**Call today!**". */
+const BOLD_HEADING = /^\*\*[^*$]+(?<![.!])\*\*$/;
 const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
@@ -62,8 +64,8 @@ const ROW = String.raw`\|(?=[^\n]*\|)`;
 const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */
 const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*(?<indent>[ \t]*)(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
-/** A comma that ends a field, and none in a sentence or a number. */
-const COMMA = String.raw`,(?=\s*(?:["'\`{[]|[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w$])|[^\s\d])`;
+/** A comma that ends a field, and none in a sentence or a number, nor in "Deadlock, fitted: $210". */
+const COMMA = String.raw`,(?=\s*(?:["'\`{[]|price: |[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w])|[^\s\d])`;
 const BRACKET = String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`;
 
 /** What sets texts apart. A file is read as texts with such signs between them, and each widens the gap. */
@@ -173,9 +175,9 @@ class PageReader {
     else if (/\bcolspan=/i.test(attributes)) this.#level = ENTRY_NAME - 1;
     else if (HEADING.test(tag)) this.#level = Number(tag[1]) || ENTRY_NAME;
     this.#told.push(...(attributes.match(ATTRIBUTE) ?? []));
-    // What <Icon name="van" /> is called names nothing else.
+    // What <Icon name="van" /> and <meta name="viewport"> are called names nothing else.
     const holdsMore = /^[A-Z][a-z]/.test(written) && !isWhole;
-    if (!isInline) this.#tell(holdsMore || /\d/.test(attributes));
+    if (!isInline) this.#tell(holdsMore || (tag !== 'meta' && /\d/.test(attributes)));
   }
 
   write(text: string): void {
@@ -199,6 +201,7 @@ class PageReader {
     this.#tags = 0;
     const label = text.replace(NAMING_FIELD, '');
     if (label !== text) this.#level ||= ENTRY_NAME + this.#indent;
+    if (this.#cell === 0 && BOLD_HEADING.test(text)) this.#level ||= ENTRY_NAME - 1;
     if (SAYS_SOMETHING.test(label)) {
       const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
       this.#addLine(text, this.#level, heads);

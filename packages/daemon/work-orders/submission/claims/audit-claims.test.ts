@@ -1578,6 +1578,16 @@ test.each([
     'Massage: 1 hour: $95',
   ],
   ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
+  ['<h2>Fees</h2><p>Simple and fair</p><p>Inspection: $150</p>', 'Inspection: $150'],
+  ['<p>Toggle navigation</p><h2>Fees</h2><p>$150 inspection</p>', '$150 inspection'],
+  [
+    '<title>Taps</title><meta name="viewport" content="scale=1"><p>Inspection $150</p>',
+    'Taps: Inspection $150',
+  ],
+  ['## Dogs\n\n**Wash and dry**\n\n- 10 kg: $45', 'Wash and dry: 10 kg: $45'],
+  ['## Dogs\n\n**Open all week!**\n\n- 10 kg: $45', 'Dogs: 10 kg: $45'],
+  ['Deadlock, fitted: $210', 'Deadlock, fitted: $210'],
+  ['- { name: Deadlock, price: $210 }', 'Deadlock: $210'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
@@ -1588,7 +1598,14 @@ test.each([
   ['<table><tr><td>Piano</td><td>$42</td><td>$60</td></tr></table>', 'Piano: $42', 'Piano: $60'],
   ['## Paint\n\n$95 for a kitchen.\n\n$95 for a hall.', 'Paint: $95 for a kitchen', 'Paint: $95 for a hall'],
   ['## Massage\n\n30 min $55 or $65 with oil', 'Massage: 30 min $55', 'Massage: 30 min: $65 with oil'],
-])('two prices with one name are both asked for by it: %s', (added, prices, prices_2) => {
+  ['Massage: 30 minutes $65, 60 minutes $110', 'Massage: 30 minutes $65', 'Massage: 60 minutes $110'],
+  [
+    '<tr><td>Massage</td><td>30 minutes $65, 60 minutes $110</td></tr>',
+    'Massage: 30 minutes $65',
+    'Massage: 60 minutes $110',
+  ],
+  ['### Mini session: $250\n\nExtra hour: $95', 'Mini session: $250', 'Extra hour: $95'],
+])('each of two prices is asked for by its own name: %s', (added, prices, prices_2) => {
   const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
   expect(factsToSave).toEqual({ prices, prices_2 });
 });

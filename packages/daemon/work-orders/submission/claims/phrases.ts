@@ -9,13 +9,13 @@ export interface Phrase extends Said {
   behind: string;
   /** Another one comes before it in the same sentence. */
   isFurther: boolean;
-  /** The sentence that it answers or refers back to. */
+  /** The sentence that it answers or refers back to or, behind another one, what names all of its own. */
   question: string;
   /** The lines that may name it, the likeliest first. */
   labels: readonly string[];
   /** All lines of its entry that can name something. */
   around: readonly string[];
-  /** The headings that it stands below, the nearest first. */
+  /** In a table, what its row and column are called. Then the headings that it stands below, the nearest first. */
   headings: readonly string[];
 }
 
@@ -55,14 +55,15 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const last = phrases.at(-1);
+    const cell = nameOfCell(lines[places[at]!.line]!, canName);
     phrases.push({
       ...each,
       before: text.slice(from, each.start),
       behind: text.slice(each.end, to),
       isFurther,
       // Where names stand behind, the heading above is that of the last one.
-      headings: places[at]!.headings.map(({ text }) => text).filter(
-        (text) => !last?.around.includes(text) || last.headings.includes(text),
+      headings: [cell, ...places[at]!.headings.map(({ text }) => text)].filter(
+        (text) => text !== '' && (!last?.around.includes(text) || last.headings.includes(text)),
       ),
       ...(isFurther
         ? namesBeside(last!, canName)
@@ -75,11 +76,15 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   return phrases;
 }
 
+/** What names all of a sentence: "Full groom: small dog $85, large dog $130". */
+const SHARED = /^.*:(?=.*[a-z])/is;
+
 /** What the thing before it in the same sentence is called names the next one too. */
 function namesBeside(last: Phrase, canName: Naming['canName']): Names {
-  const { question, labels, around, before, behind } = last;
+  const { question, labels, around, before, behind, isFurther } = last;
   if (!canName(`${before}$${behind}`)) return { question, labels, around };
-  return { question: '', labels: [before].filter(canName), around };
+  const shared = isFurther ? question : (SHARED.exec(before)?.[0] ?? '');
+  return { question: canName(shared) ? shared : '', labels: [before].filter(canName), around };
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
@@ -167,13 +172,12 @@ function namesIn(
   next: Place | undefined,
   canName: Naming['canName'],
 ): Omit<Names, 'question'> {
-  const [row, column] = lines[place.line]!.heads;
-  // In a table, both name it together. In a row of prices, the first names nothing.
-  const head = canName(row.replace(/\$.*/s, '')) ? row : '';
-  if (canName(column)) return { labels: [`${head} ${column}`.trim()], around: [] };
+  const line = lines[place.line]!;
+  const cell = nameOfCell(line, canName);
+  if (canName(line.heads[1])) return { labels: [cell], around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
   // Of a row without names above its columns, also the second price is that of the row.
-  if (names.length === 0 && head) return { labels: [head], around: [] };
+  if (names.length === 0 && cell) return { labels: [cell], around: [] };
   const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const nearer = names
@@ -193,6 +197,11 @@ function namesIn(
   };
 }
 
+/** What its row and its column are called together. In a row of prices, the first names nothing. */
+function nameOfCell({ heads: [row, column] }: PageLine, canName: Naming['canName']): string {
+  return [canName(row.replace(/\$.*/s, '')) && row, canName(column) && column].filter(Boolean).join(' ');
+}
+
 /** The other lines of an entry, first those above, with the widest gap on the way to each as its distance. */
 function linesAround(lines: readonly PageLine[], { line: place, first, end, headings }: Place) {
   const around: (PageLine & { at: number; distance: number })[] = [];
@@ -200,16 +209,19 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
   let reach = lines[first]!.gap;
   for (const step of [-1, 1]) {
     let distance = 0;
+    let isInSection = true;
     for (let at = place + step; at >= first && at < end; at += step) {
       // The lower of two lines tells the gap between them.
       distance = Math.max(distance, lines[Math.max(at, at - step)]!.gap);
       if (step === 1 && distance >= reach) break;
       const line = lines[at]!;
-      // Below "Pricing", the heading of the section before names nothing. An entry's name does, also above "Most popular".
-      const isPast = step === -1 && line.level > 0 && line.level < ENTRY_NAME && !headings.includes(line);
-      if (!isPast) around.push({ ...line, at, distance });
+      if (step === -1 && isInSection) {
+        reach = Math.max(reach, distance);
+        // Below "Pricing", nothing of the section before names it. An entry's name does, also above "Most popular".
+        isInSection = line.level === 0 || line.level >= ENTRY_NAME;
+      }
+      if (isInSection || headings.includes(line)) around.push({ ...line, at, distance });
     }
-    reach = Math.max(reach, distance);
   }
   return around;
 }

@@ -13,7 +13,7 @@ import { readOnce } from './words.ts';
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
 export interface Price {
   value: string;
-  /** What it is called. */
+  /** What it is called, by which a price is known again after a change. */
   name: ReadonlySet<string>;
   /** How much it is for. */
   sizes: Sizes;
@@ -22,11 +22,17 @@ export interface Price {
 }
 
 export interface PagePrice extends Price, Phrase {
-  /** The lines that name it where its own words don't, or where the page calls several prices alike. */
+  /**
+   * For the owner, who is asked to save it: the lines that name it where its own words don't, or where the page calls several
+   * prices alike.
+   */
   calledBy: readonly string[];
-  /** The terms of all that may name it, the nearest first: its own words, its entry's name, the rest of that, headings. */
+  /**
+   * To find the fact that it is: the terms of all that may name it, the nearest first. These are its own words, its entry's
+   * name, the rest of that, and headings.
+   */
   names: readonly Terms[];
-  /** What the page calls this amount, wherever it stands. */
+  /** To find a fact's price beside a wrong name: what the page calls this amount, wherever it stands. */
   namesOfAmount: ReadonlyMap<string, Terms>;
 }
 
@@ -64,9 +70,6 @@ const SORTS = {
 /** A key that only says that prices follow. A further fact of them is saved as "prices_2", which is no size. */
 const OF_A_LIST = /^(?:menu|prices|services|treatments)(?: \d+)?$/;
 
-/** What names all prices of a sentence: "Full groom: small dog $85, large dog $130". */
-const SHARED = /^.*:(?=.*[a-z])/is;
-
 export function savedPrices(facts: FactValues): SavedPrice[] {
   return factTexts(facts).flatMap((fact) => pricesIn(JSON.stringify(fact)));
 }
@@ -81,12 +84,10 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const key = `${fact.key.replace(OF_A_LIST, '')} ${fact.label}`;
   const topic = termsIn(key);
   const about = { factKey, text, isGuess, isNumber: false };
-  let shared = '';
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
-      const { before, behind, isFurther } = phrase;
-      const label = `${key} ${isFurther ? shared : namingSentence(phrase)}`;
-      if (!isFurther) shared = SHARED.exec(before)?.[0] ?? '';
+      const { before, behind } = phrase;
+      const label = [key, phrase.question].filter(namesOthers).join(' ');
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
@@ -118,46 +119,54 @@ const MOST_NAMES = 200;
 /** What comes with a price is another thing: "From $180, with free delivery". */
 const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 
+/** First what each price is called, then what the page calls alike, and last the names that tell its prices apart. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
-  const namesByAmount = new Map<string, Map<string, Terms>>();
-  const amountsByName = new Map<string, Set<string>>();
   const prices = phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => {
-      const { value, before, labels } = phrase;
-      const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
-      const own = `${before}$${behind}`;
-      // "$89 call-out" has its name right behind it, "$22 per lesson" and "$22/lesson" don't.
-      const ownName = `${before}$${/^\s*[^\s/]*/.exec(behind)![0]}`;
-      const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-      // Of "30 min $55, 60 min $95", the first size names nothing of the second.
-      const isOther = phrase.isFurther && NAMING.canName(before) && !tells(entry);
-      const lines = tells(ownName) ? [] : [isOther ? '' : entry, namingSentence(phrase)].filter(Boolean);
-      const called = [...lines, ownName].join('\n');
-      const amounts = amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(value);
-      const namesOfAmount = namesByAmount.getOrInsertComputed(value, () => new Map());
-      const terms = termsInAll([entry, own]);
-      if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
-      // In a cell of its own, "$22 per lesson" is called what its row is.
-      const isAlone = entry !== '' && withoutMarks(before) === '';
-      const names = namesOf(phrase, isAlone ? ownName : own, entry, known);
-      return { phrase, ownName, lines, called, amounts, names, namesOfAmount };
-    });
-  return prices.map(({ phrase, ownName, lines, called, amounts, names, namesOfAmount }) => {
+    .map((phrase) => ({ phrase, ...calledAlone(phrase, known) }));
+
+  const amountsByName = new Map<string, Set<string>>();
+  const namesByAmount = new Map<string, Map<string, Terms>>();
+  for (const { phrase, called, terms } of prices) {
+    amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(phrase.value);
+    const names = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
+    if (names.size < MOST_NAMES) names.set(keyOf(terms), terms);
+  }
+
+  return prices.map(({ phrase, lines, called, names }) => {
     // "Men: $45" may stand below "Cut", and "Men: $62" below "Colour".
-    const isNamed = tells(called) && amounts.size === 1;
-    const saysMore = (text: string) => NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
-    const heading = isNamed ? undefined : phrase.headings.find(saysMore);
-    const calledBy = heading ? [heading, ...lines] : lines;
-    const name = wordsIn([...calledBy, ownName].join('\n'));
+    const isNamed = tells(called) && amountsByName.get(keyOf(termsIn(called)))!.size === 1;
+    const saysMore = (text: string) =>
+      namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
+    const heading = isNamed ? [] : phrase.headings.filter(saysMore).slice(0, 1);
+    const calledBy = [...heading, ...lines];
+    const name = wordsIn([...heading, called].join('\n'));
+    const namesOfAmount = namesByAmount.get(phrase.value)!;
     return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
   });
 }
 
-/** A sentence with a price of its own speaks of that. */
-function namingSentence({ question }: Phrase): string {
-  return /\$ ?\d/.test(question) ? '' : question;
+/** What a price is called by its own words and, where these don't tell, by lines, as if the page had no other price. */
+function calledAlone(phrase: Phrase, known: Terms) {
+  const { before, labels, question } = phrase;
+  const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
+  const own = `${before}$${behind}`;
+  // "$89 call-out" has its name right behind it, "$22 per lesson" and "$22/lesson" don't.
+  const ownName = `${before}$${/^\s*[^\s/]*/.exec(behind)![0]}`;
+  const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
+  // Any line beside it may name a lone "$45". Beside "60 minutes: $95", most speak of something else.
+  const beside = NAMING.canName(before) ? '' : entry;
+  const lines = tells(ownName) ? [] : [beside, question].filter(namesOthers);
+  // In a cell of its own, "$22 per lesson" is called what its row is.
+  const isAlone = entry !== '' && withoutMarks(before) === '';
+  const names = namesOf(phrase, isAlone ? ownName : own, entry, known);
+  return { lines, called: [...lines, ownName].join('\n'), terms: termsInAll([entry, own]), names };
+}
+
+/** What has a price of its own speaks of that: "Mini session: $250". */
+function namesOthers(text: string): boolean {
+  return text !== '' && !/\$ ?\d/.test(text);
 }
 
 /** Whether a text says more than how much there is of something, and what goes with any work. */
@@ -171,10 +180,10 @@ function keyOf(terms: Terms): string {
 
 /** All that may name a price, the nearest first. */
 function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
-  const { behind, isFurther, around, headings } = phrase;
+  const { behind, isFurther, question, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [[own], [namingSentence(phrase), ...occasions], [behind, ...around]];
+  const names = [[own], [question, ...occasions].filter(namesOthers), [behind, ...around]];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
   const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));

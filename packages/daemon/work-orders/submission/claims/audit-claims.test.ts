@@ -1121,6 +1121,18 @@ test('a price stays what it was where its name becomes as general as any work, o
   }
 });
 
+test('two prices for as long are told apart by what stands beside them', () => {
+  const page = (remedial: string, relaxing: string) =>
+    `<div><p>Remedial massage</p><p>60 minutes: ${remedial}</p></div>
+    <div><p>Relaxing massage</p><p>60 minutes: ${relaxing}</p></div>`;
+  const { findings, factsToSave } = auditClaims([changedText(page('$110', '$95'), page('$95', '$110'))], {
+    ...grounds,
+    facts: {},
+  });
+  expect(findings).toHaveLength(2);
+  expect(factsToSave).toEqual({ prices: '60 minutes: $95', prices_2: '60 minutes: $110' });
+});
+
 test('a price stays what it was where only the text between it and its name is rewritten', async () => {
   const page = (text: string) => `## Tap washers\n\n$95\n\n## Gutter clean\n\n${text}\n\nFrom $180\n`;
   const change = changedText(
@@ -1605,6 +1617,11 @@ test.each([
     'Massage: 60 minutes $110',
   ],
   ['### Mini session: $250\n\nExtra hour: $95', 'Mini session: $250', 'Extra hour: $95'],
+  [
+    "{ q: 'Do you clean couches?', a: 'Yes. Two seats are $80, three are $110.' }",
+    'Do you clean couches? Yes. Two seats are $80',
+    'Do you clean couches? three are $110',
+  ],
 ])('each of two prices is asked for by its own name: %s', (added, prices, prices_2) => {
   const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
   expect(factsToSave).toEqual({ prices, prices_2 });

@@ -50,7 +50,7 @@ export const ENTRY_NAME = 7;
 const DEEPEST_INDENT = 40;
 /** In Markdown, a whole line is bold to head what is below it, or to stand out: "**$95**", "**Call today!**". */
 const BOLD_HEADING = /^\*\*[^*$]+(?<![.!])\*\*$/;
-const NAMING_FIELD = /^["']?(?:heading|name|title)["']?\s?(?:=>?|:)\s?/i;
+const NAMING_FIELD = /^["']?(?:heading|name|q|question|title)["']?\s?(?:=>?|:)\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
 /** A tag with its attributes, but for those that hold data: that is read like any other. */

@@ -134,34 +134,41 @@ export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] 
     if (names.size < MOST_NAMES) names.set(keyOf(terms), terms);
   }
 
-  return prices.map(({ phrase, lines, called, names }) => {
+  return prices.map(({ phrase, lines, called, calledFully, names }) => {
     // "Men: $45" may stand below "Cut", and "Men: $62" below "Colour".
     const isNamed = tells(called) && amountsByName.get(keyOf(termsIn(called)))!.size === 1;
     const saysMore = (text: string) =>
       namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
     const heading = isNamed ? [] : phrase.headings.filter(saysMore).slice(0, 1);
     const calledBy = [...heading, ...lines];
-    const name = wordsIn([...heading, called].join('\n'));
+    const name = wordsIn([...heading, calledFully].join('\n'));
     const namesOfAmount = namesByAmount.get(phrase.value)!;
     return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
   });
 }
 
-/** What a price is called by its own words and, where these don't tell, by lines, as if the page had no other price. */
+/** What a price is called as if the page had no other: by its own words or, where these tell nothing, by lines too. */
 function calledAlone(phrase: Phrase, known: Terms) {
-  const { before, labels, question } = phrase;
+  const { before, labels, headings, question } = phrase;
   const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
   const own = `${before}$${behind}`;
   // "$89 call-out" has its name right behind it, "$22 per lesson" and "$22/lesson" don't.
   const ownName = `${before}$${/^\s*[^\s/]*/.exec(behind)![0]}`;
   const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-  // Any line beside it may name a lone "$45". Beside "60 minutes: $95", most speak of something else.
-  const beside = NAMING.canName(before) ? '' : entry;
-  const lines = tells(ownName) ? [] : [beside, question].filter(namesOthers);
+  const beside = tells(ownName) ? [] : [entry, question].filter(namesOthers);
+  // Any line may name a lone "$45". Of "60 minutes: $95", only a heading or an answered question surely speaks.
+  const isLone = !NAMING.canName(before);
+  const lines = beside.filter((line) => isLone || line === question || headings.includes(line));
   // In a cell of its own, "$22 per lesson" is called what its row is.
   const isAlone = entry !== '' && withoutMarks(before) === '';
-  const names = namesOf(phrase, isAlone ? ownName : own, entry, known);
-  return { lines, called: [...lines, ownName].join('\n'), terms: termsInAll([entry, own]), names };
+  return {
+    lines,
+    called: [...lines, ownName].join('\n'),
+    // The line beside "60 minutes: $95" tells at least whether it is still the same price.
+    calledFully: [...beside, ownName].join('\n'),
+    terms: termsInAll([entry, own]),
+    names: namesOf(phrase, isAlone ? ownName : own, entry, known),
+  };
 }
 
 /** What has a price of its own speaks of that: "Mini session: $250". */

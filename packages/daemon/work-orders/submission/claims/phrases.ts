@@ -216,9 +216,9 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
       if (step === 1 && distance >= reach) break;
       const line = lines[at]!;
       if (step === -1 && isInSection) {
-        reach = Math.max(reach, distance);
         // Below "Pricing", nothing of the section before names it. An entry's name does, also above "Most popular".
         isInSection = line.level === 0 || line.level >= ENTRY_NAME;
+        reach = isInSection ? Math.max(reach, distance) : distance;
       }
       if (isInSection || headings.includes(line)) around.push({ ...line, at, distance });
     }

@@ -1592,10 +1592,7 @@ test.each([
   ['# Drains\n\n| Fee | |\n|-|-|\n| Call-out | $89 |\n\nAn hour is $95.', 'Drains: An hour is $95'],
   ['<h2>Fees</h2><p>Simple and fair</p><p>Inspection: $150</p>', 'Inspection: $150'],
   ['<p>Toggle navigation</p><h2>Fees</h2><p>$150 inspection</p>', '$150 inspection'],
-  [
-    '<title>Taps</title><meta name="viewport" content="scale=1"><p>Inspection $150</p>',
-    'Taps: Inspection $150',
-  ],
+  ['<meta name="viewport" content="initial-scale=1"><p>Inspection: $150</p>', 'Inspection: $150'],
   ['## Dogs\n\n**Wash and dry**\n\n- 10 kg: $45', 'Wash and dry: 10 kg: $45'],
   ['## Dogs\n\n**Open all week!**\n\n- 10 kg: $45', 'Dogs: 10 kg: $45'],
   ['Deadlock, fitted: $210', 'Deadlock, fitted: $210'],

@@ -175,9 +175,9 @@ class PageReader {
     else if (/\bcolspan=/i.test(attributes)) this.#level = ENTRY_NAME - 1;
     else if (HEADING.test(tag)) this.#level = Number(tag[1]) || ENTRY_NAME;
     this.#told.push(...(attributes.match(ATTRIBUTE) ?? []));
-    // What <Icon name="van" /> is called names nothing else.
-    const holdsMore = /^[A-Z][a-z]/.test(written) && !isWhole;
-    if (!isInline) this.#tell(holdsMore || /\d/.test(attributes));
+    // What <Icon name="van" /> and <meta name="viewport"> are called names nothing else.
+    const isComponent = /^[A-Z][a-z]|-/.test(written);
+    if (!isInline) this.#tell(isComponent && (!isWhole || /\d/.test(attributes)));
   }
 
   write(text: string): void {

@@ -50,9 +50,8 @@ export interface SavedPrice extends Price {
   isNumber: boolean;
 }
 
-/** In data, these fields tell a program which is which, and in the head of a page how to show it. */
-const IDENTIFIER =
-  /^(?:["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]|name="(?:viewport|msapplication))/i;
+/** In data, these fields tell a program which is which. */
+const IDENTIFIER = /^["']?(?:id|key|icon|image|slug|src|alt|type|url|href)["']?\s?[:=]/i;
 
 const NAMING: Naming = {
   refersBack: true,

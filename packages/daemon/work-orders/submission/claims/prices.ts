@@ -119,36 +119,24 @@ const MOST_NAMES = 200;
 /** What comes with a price is another thing: "From $180, with free delivery". */
 const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 
-/** First what each price is called, then what the page calls alike, and last the names that tell its prices apart. */
 export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
   const prices = phrasesOf(page, saidOnce(page.text), NAMING)
     .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => ({ phrase, ...calledAlone(phrase, known) }));
-
-  const amountsByName = new Map<string, Set<string>>();
-  const namesByAmount = new Map<string, Map<string, Terms>>();
-  for (const { phrase, called, terms } of prices) {
-    amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(phrase.value);
-    const names = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
-    if (names.size < MOST_NAMES) names.set(keyOf(terms), terms);
-  }
-
-  return prices.map(({ phrase, lines, called, calledFully, names }) => {
-    // "Men: $45" may stand below "Cut", and "Men: $62" below "Colour".
-    const isNamed = tells(called) && amountsByName.get(keyOf(termsIn(called)))!.size === 1;
-    const saysMore = (text: string) =>
-      namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
-    const heading = isNamed ? [] : phrase.headings.filter(saysMore).slice(0, 1);
-    const calledBy = [...heading, ...lines];
-    const name = wordsIn([...heading, calledFully].join('\n'));
-    const namesOfAmount = namesByAmount.get(phrase.value)!;
-    return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
-  });
+    .map((phrase) => calledAlone(phrase, known));
+  const alike = calledAlike(prices);
+  return prices.map((price) => toldApart(price, alike));
 }
 
-/** What a price is called as if the page had no other: by its own words or, where these tell nothing, by lines too. */
-function calledAlone(phrase: Phrase, known: Terms) {
+/** A price with what it is called as if the page had no other. */
+interface CalledPrice extends Pick<PagePrice, 'calledBy' | 'name' | 'names'> {
+  phrase: Phrase;
+  /** What the owner would read of it. */
+  called: string;
+}
+
+/** A price is called by its own words or, where these tell nothing, by lines beside it too. */
+function calledAlone(phrase: Phrase, known: Terms): CalledPrice {
   const { before, labels, headings, question } = phrase;
   const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
   const own = `${before}$${behind}`;
@@ -158,17 +146,47 @@ function calledAlone(phrase: Phrase, known: Terms) {
   const beside = tells(ownName) ? [] : [entry, question].filter(namesOthers);
   // Any line may name a lone "$45". Of "60 minutes: $95", only a heading or an answered question surely speaks.
   const isLone = !NAMING.canName(before);
-  const lines = beside.filter((line) => isLone || line === question || headings.includes(line));
+  const calledBy = beside.filter((line) => isLone || line === question || headings.includes(line));
   // In a cell of its own, "$22 per lesson" is called what its row is.
   const isAlone = entry !== '' && withoutMarks(before) === '';
   return {
-    lines,
-    called: [...lines, ownName].join('\n'),
+    phrase,
+    calledBy,
+    called: [...calledBy, ownName].join('\n'),
     // The line beside "60 minutes: $95" tells at least whether it is still the same price.
-    calledFully: [...beside, ownName].join('\n'),
-    terms: termsInAll([entry, own]),
+    name: wordsIn([...beside, ownName].join('\n')),
     names: namesOf(phrase, isAlone ? ownName : own, entry, known),
   };
+}
+
+/** The amounts that a page calls by one name, and the names that it has for one amount. */
+function calledAlike(prices: readonly CalledPrice[]) {
+  const amountsByName = new Map<string, Set<string>>();
+  const namesByAmount = new Map<string, Map<string, Terms>>();
+  for (const { phrase, called, names } of prices) {
+    const [own, entry] = names as [own: Terms, entry: Terms];
+    const terms = own.union(entry);
+    amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(phrase.value);
+    const namesOfAmount = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
+    if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
+  }
+  return { amountsByName, namesByAmount };
+}
+
+/** "Men: $45" may stand below "Cut", and "Men: $62" below "Colour": such prices are called by their headings too. */
+function toldApart(
+  price: CalledPrice,
+  { amountsByName, namesByAmount }: ReturnType<typeof calledAlike>,
+): PagePrice {
+  const { phrase, called, names } = price;
+  const isNamed = tells(called) && amountsByName.get(keyOf(termsIn(called)))!.size === 1;
+  const saysMore = (text: string) =>
+    namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
+  const heading = isNamed ? undefined : phrase.headings.find(saysMore);
+  const calledBy = heading ? [heading, ...price.calledBy] : price.calledBy;
+  const name = heading ? wordsIn(heading).union(price.name) : price.name;
+  const namesOfAmount = namesByAmount.get(phrase.value)!;
+  return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
 }
 
 /** What has a price of its own speaks of that: "Mini session: $250". */

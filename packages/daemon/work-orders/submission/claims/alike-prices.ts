@@ -1,70 +1,64 @@
 import { wordsIn } from './price-words.ts';
 import type { PagePrice, Price, SavedPrice } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
-import { placesAmong } from './suburb-names.ts';
 import { wordSet } from './words.ts';
 
-type Words = ReadonlySet<string>;
-
 /** What agents call the parts of a page that they hand in: "Meta description: Check-ups from $75". */
-const PARTS = wordSet('doctype h1 h2 html meta og page range seo tag');
+const PARTS = wordSet('h1 meta og page seo tag');
 /** No two things cost as much: it is what an insurance covers. */
 const LEAST_COVER = 1_000_000;
 
-/** Whether a page says a price already: what the price's own words name there has that amount, and no other. */
-export function isSaidAgain(price: PagePrice, others: readonly PagePrice[]): boolean {
-  const own = ownWords(price);
+/** Whether a page says a price already: what has all of its own words there, and most of those around it, costs as much. */
+export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): boolean {
   const hasAmount = ({ value }: Price) => value === price.value;
+  const own = ownWords(price);
   // "Prices from $75" is right if anything costs that.
   const isOfAny = own.size === 0 && price.sizes.size === 0;
-  if (isOfAny || Number(price.value) >= LEAST_COVER) return others.some(hasAmount);
-  const named = meantBy(price, own, others, ({ name }) => name);
-  const meant = named.length > 0 ? named : meantBy(price, own, others, wordsAround);
-  return meant.length > 0 && meant.every(hasAmount);
-}
-
-/** The fact that has another amount for what a price is called. */
-export function correctionOf(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice | undefined {
-  const own = ownWords(price);
-  if (own.size === 0) return undefined;
-  const around = wordsAround(price);
-  const isForAsLong = ({ sizes }: Price) => sizes.has('per') === price.sizes.has('per');
-  const facts = saved.filter((each) => !each.isGuess && isForAsLong(each) && each.name.isSubsetOf(around));
-  const meant = meantBy(price, own, facts, ({ name }) => name);
-  return meant.every(({ value }) => value !== price.value) ? meant[0] : undefined;
-}
-
-/** Those whose words have all of a price's own, and most of what stands around it. */
-function meantBy<Other extends Price>(
-  price: PagePrice,
-  own: Words,
-  others: readonly Other[],
-  wordsOf: (other: Other) => Words,
-): Other[] {
+  if (isOfAny || Number(price.value) >= LEAST_COVER) return stood.some(hasAmount);
   const around = wordsAround(price);
   let most = 0;
-  let meant: Other[] = [];
-  for (const other of others) {
-    const words = wordsOf(other);
-    const isOfOther = other.sort !== price.sort || areOfOtherSize(price.sizes, other.sizes);
-    if (isOfOther || !own.isSubsetOf(words)) continue;
+  let alike: PagePrice[] = [];
+  for (const each of stood) {
+    const words = wordsAround(each);
+    if (isOfOther(price, each) || !own.isSubsetOf(words)) continue;
     const inCommon = words.intersection(around).size;
-    if (inCommon > most) meant = [];
-    if (inCommon >= most) meant.push(other);
+    if (inCommon > most) alike = [];
+    if (inCommon >= most) alike.push(each);
     most = Math.max(inCommon, most);
   }
-  return meant;
+  return alike.length > 0 && alike.every(hasAmount);
 }
 
-/** The words of its sentence or, where that has none, of its name. Where a job is done tells nothing of it. */
-function ownWords({ before, behind, calledBy, name }: PagePrice): Words {
-  const sentence = `${before}$${behind}`;
-  const places = wordsIn(placesAmong([...calledBy, sentence].join('\n')).join(' '));
-  const telling = (words: Words) => words.difference(places).difference(PARTS);
-  const said = telling(wordsIn(sentence));
-  return said.size > 0 ? said : telling(name);
+/**
+ * The fact that was saved since a page named a price. The page has its amount nowhere, and nothing else there that it fits as
+ * well: "Crown" says nothing of the lengthening of one.
+ */
+export function correctionOf(
+  price: PagePrice,
+  saved: readonly SavedPrice[],
+  stood: readonly PagePrice[],
+): SavedPrice | undefined {
+  const around = wordsAround(price);
+  return saved.find((fact) => {
+    const { isGuess, name, value } = fact;
+    if (isGuess || name.size === 0 || !name.isSubsetOf(around) || isOfOther(price, fact)) return false;
+    const fitsAsWell = (words: ReadonlySet<string>) => name.isSubsetOf(words) && words.size <= around.size;
+    return stood.every(
+      (each) => each.value !== value && (each.value === price.value || !fitsAsWell(wordsAround(each))),
+    );
+  });
 }
 
-function wordsAround({ names, name }: PagePrice): Words {
+function isOfOther({ sort, sizes }: Price, other: Price): boolean {
+  return other.sort !== sort || areOfOtherSize(sizes, other.sizes);
+}
+
+/** The words of its sentence or, where that has none, of its name. */
+function ownWords({ before, behind, name }: PagePrice): ReadonlySet<string> {
+  const said = wordsIn(`${before}$${behind}`).difference(PARTS);
+  return said.size > 0 ? said : name.difference(PARTS);
+}
+
+function wordsAround({ names, name }: PagePrice): ReadonlySet<string> {
   return names.reduce((all, each) => all.union(each), name);
 }

@@ -63,11 +63,8 @@ export function auditClaims(
     const savedEarlier = savedIn(earlierFacts);
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
-    const { claims, isOld } = (isForPages ? claimsForPages : newClaims)(
-      claimsOn(old),
-      claimsOn(now),
-      auditor,
-    );
+    const stood = claimsOn(old);
+    const { claims, isOld } = (isForPages ? claimsForPages : newClaims)(stood, claimsOn(now), auditor);
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
@@ -95,7 +92,7 @@ export function auditClaims(
       if (found.has(key)) continue;
       if (isDoubted && isOld(claim)) {
         // The owner may have saved another price since the page was written.
-        const correction = isForPages && auditor.correctionOf?.(claim, saved);
+        const correction = isForPages && auditor.correctionOf?.(claim, saved, stood);
         if (!correction) continue;
         judgement = contradictedBy(correction);
       } else if (isDoubted) judgement = explained(claim, judgement);

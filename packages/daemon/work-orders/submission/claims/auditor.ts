@@ -19,10 +19,14 @@ export interface Auditor<Claim extends Said, Saved> {
   subject(claim: Claim): string;
   /** Whether a claim that is gone may be another one in new words. */
   mayBeReworded(gone: Claim, claim: Claim): boolean;
-  /** Whether a claim says nothing that others don't say already. */
-  isSaidAgain(claim: Claim, others: readonly Claim[]): boolean;
-  /** What a fact has in place of a claim that nothing backs, where `judge` leaves it open whether it speaks of the same. */
-  correctionOf?(claim: Claim, saved: readonly Saved[]): { factKey: string; text: string } | undefined;
+  /** Whether the pages say a claim already, where it takes more to tell than its value and `mayBeReworded`. */
+  isSaidAgain?(claim: Claim, stood: readonly Claim[]): boolean;
+  /** The fact that was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
+  correctionOf?(
+    claim: Claim,
+    saved: readonly Saved[],
+    stood: readonly Claim[],
+  ): { factKey: string; text: string } | undefined;
 }
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;

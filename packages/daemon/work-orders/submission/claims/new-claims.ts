@@ -51,9 +51,12 @@ export function claimsForPages<Claim extends Said, Saved>(
 ): ComparedClaims<Claim> {
   const { claims, isOld } = newClaims(before, now, auditor);
   const added = new Set(claims);
+  const isCopy = (claim: Claim) =>
+    before.some((each) => leastValue(each) === leastValue(claim) && auditor.mayBeReworded(each, claim));
+  const isSaidAgain = auditor.isSaidAgain ?? isCopy;
   return {
     claims: now,
-    isOld: (claim) => !added.has(claim) || auditor.isSaidAgain(claim, before) || isOld(claim),
+    isOld: (claim) => !added.has(claim) || isSaidAgain(claim, before) || isOld(claim),
   };
 }
 

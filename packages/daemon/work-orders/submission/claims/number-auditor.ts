@@ -50,12 +50,6 @@ export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
     subject: ({ text, extracted }) => text.replace(extracted, ''),
     // Who answers the phone tells nothing of the number.
     mayBeReworded: (gone, { words }) => kind.category === 'phone' || !areApart(gone.words, words),
-    isSaidAgain: ({ value, words }, others) =>
-      others.some(
-        (each) =>
-          isSame(each.value, value) &&
-          (kind.category === 'phone' || words.symmetricDifference(each.words).size === 0),
-      ),
   };
 }
 

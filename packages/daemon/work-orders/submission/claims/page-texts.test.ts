@@ -41,6 +41,7 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
   ['a new number', TEXT.replace('1234', '4321'), '', ['unverified (08) 9335 4321']],
   ['what the owner has corrected', TEXT, 'Pregnancy: 60 minutes $140', ['mismatch $130']],
   ['what the owner has saved of something else', TEXT, 'Chair massage: 60 minutes $95', []],
+  ['what the owner has saved as the page has it', TEXT, 'Massage: 30 minutes $70', []],
 ])('of a text for a page, %s is told from what stands there', (_, text, prices, doubts) => {
   const pages = [{ html: PAGE, textSha256: fingerprintOf(readContent(PAGE, '').text) }];
   const grounds = { facts: prices ? { prices } : {}, unconfirmed: {}, asked: {}, names: [], places: [] };

@@ -36,7 +36,6 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, ServedA
     wordings: ({ extracted }) => [extracted],
     subject: () => '',
     mayBeReworded: () => true,
-    isSaidAgain: ({ value }, others) => others.some((each) => each.value === value),
   };
 }
 

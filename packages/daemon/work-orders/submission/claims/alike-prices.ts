@@ -30,20 +30,20 @@ export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): bool
 }
 
 /**
- * The fact that was saved since a page named a price. The page has its amount nowhere, and nothing else there that it fits as
+ * The fact that was saved since a page named a price. Its amount stands nowhere, before or now, and it fits nothing else as
  * well: "Crown" says nothing of the lengthening of one.
  */
 export function correctionOf(
   price: PagePrice,
   saved: readonly SavedPrice[],
-  stood: readonly PagePrice[],
+  beforeAndNow: readonly PagePrice[],
 ): SavedPrice | undefined {
   const around = wordsAround(price);
   return saved.find((fact) => {
     const { isGuess, name, value } = fact;
     if (isGuess || name.size === 0 || !name.isSubsetOf(around) || isOfOther(price, fact)) return false;
     const fitsAsWell = (words: ReadonlySet<string>) => name.isSubsetOf(words) && words.size <= around.size;
-    return stood.every(
+    return beforeAndNow.every(
       (each) => each.value !== value && (each.value === price.value || !fitsAsWell(wordsAround(each))),
     );
   });

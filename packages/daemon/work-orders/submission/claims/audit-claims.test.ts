@@ -1619,10 +1619,20 @@ test.each([
     'Do you clean couches? Yes. Two seats are $80',
     'Do you clean couches? three are $110',
   ],
-])('each of two prices is asked for by its own name: %s', (added, prices, prices_2) => {
-  const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
-  expect(factsToSave).toEqual({ prices, prices_2 });
-});
+  [
+    '## Hot water repairs\n\nStandard from $95 per hour\n\nAfter hours from $160 per hour',
+    'Hot water repairs: Standard from $95 per hour',
+    'After hours from $160 per hour',
+  ],
+])(
+  'each of two prices is asked for by its own name, and stands once that is saved: %s',
+  (added, prices, prices_2) => {
+    const audit = (facts = {}) => auditClaims([{ added, removed: '' }], { ...grounds, facts });
+    const { factsToSave } = audit();
+    expect(factsToSave).toEqual({ prices, prices_2 });
+    expect(audit(factsToSave).passed).toBe(true);
+  },
+);
 
 test.each([
   '<li><span>Pool service</span> <small>At your place</small> <b>$98</b></li>',

@@ -65,6 +65,7 @@ export function auditClaims(
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
     const stood = claimsOn(old);
     const { claims, isOld } = (isForPages ? claimsForPages : newClaims)(stood, claimsOn(now), auditor);
+    const beforeAndNow = [...stood, ...claims];
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
@@ -92,7 +93,7 @@ export function auditClaims(
       if (found.has(key)) continue;
       if (isDoubted && isOld(claim)) {
         // The owner may have saved another price since the page was written.
-        const correction = isForPages && auditor.correctionOf?.(claim, saved, stood);
+        const correction = isForPages && auditor.correctionOf?.(claim, saved, beforeAndNow);
         if (!correction) continue;
         judgement = contradictedBy(correction);
       } else if (isDoubted) judgement = explained(claim, judgement);

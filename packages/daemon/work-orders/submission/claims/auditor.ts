@@ -25,7 +25,7 @@ export interface Auditor<Claim extends Said, Saved> {
   correctionOf?(
     claim: Claim,
     saved: readonly Saved[],
-    stood: readonly Claim[],
+    beforeAndNow: readonly Claim[],
   ): { factKey: string; text: string } | undefined;
 }
 

@@ -51,6 +51,10 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
     const first = judgePrice({ ...price, value: low! }, saved);
     return first.status === 'verified' ? judgePrice({ ...price, value: high! }, saved) : first;
   }
+  // The owner was asked to save these words for it.
+  const words = PRICE_AUDITOR.wordings(price);
+  const asked = saved.find(({ text }) => words.includes(text));
+  if (asked) return backedBy(asked.factKey);
   const said = termsSaid(price);
   const facts = saved.filter(({ sort, sizes }) => sort === price.sort && !areOfOtherSize(price.sizes, sizes));
   // Who paints bedrooms for "$450 to $650" paints them from $450.

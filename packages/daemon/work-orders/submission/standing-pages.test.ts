@@ -71,6 +71,7 @@ test('nothing excuses a claim that no crawl read before the order, wherever it s
     '<!-- NEW -->',
     '<img alt="NEW">',
     '<template>NEW</template>',
+    '<b$NEW></b$NEW>',
     '<meta name="description" content="NEW">',
   ];
   const cases: [live: string, target: string, meanwhile?: () => Promise<void>][] = [

@@ -1,3 +1,4 @@
+import { contradictedBy, type Judgement } from './auditor.ts';
 import { wordsIn } from './price-words.ts';
 import type { PagePrice, Price, SavedPrice } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
@@ -16,30 +17,22 @@ export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): bool
   const isOfAny = own.size === 0 && price.sizes.size === 0;
   if (isOfAny || Number(price.value) >= LEAST_COVER) return stood.some(hasAmount);
   const around = wordsAround(price);
-  let most = 0;
-  let alike: PagePrice[] = [];
-  for (const each of stood) {
-    const words = wordsAround(each);
-    if (isOfOther(price, each) || !own.isSubsetOf(words)) continue;
-    const inCommon = words.intersection(around).size;
-    if (inCommon > most) alike = [];
-    if (inCommon >= most) alike.push(each);
-    most = Math.max(inCommon, most);
-  }
-  return alike.length > 0 && alike.every(hasAmount);
+  const alike = stood.filter((each) => !isOfOther(price, each) && own.isSubsetOf(wordsAround(each)));
+  const byLikeness = Map.groupBy(alike, (each) => wordsAround(each).intersection(around).size);
+  return byLikeness.get(Math.max(...byLikeness.keys()))?.every(hasAmount) ?? false;
 }
 
 /**
- * The fact that was saved since a page named a price. Its amount stands nowhere, before or now, and it fits nothing else as
- * well: "Crown" says nothing of the lengthening of one.
+ * Holds a price that stands already against what was saved since. The fact that corrects it has an amount that stands
+ * nowhere, before or now, and fits nothing else as well: "Crown" says nothing of the lengthening of one.
  */
-export function correctionOf(
+export function judgeOld(
   price: PagePrice,
   saved: readonly SavedPrice[],
   beforeAndNow: readonly PagePrice[],
-): SavedPrice | undefined {
+): Judgement | undefined {
   const around = wordsAround(price);
-  return saved.find((fact) => {
+  const correction = saved.find((fact) => {
     const { isGuess, name, value } = fact;
     if (isGuess || name.size === 0 || !name.isSubsetOf(around) || isOfOther(price, fact)) return false;
     const fitsAsWell = (words: ReadonlySet<string>) => name.isSubsetOf(words) && words.size <= around.size;
@@ -47,6 +40,7 @@ export function correctionOf(
       (each) => each.value !== value && (each.value === price.value || !fitsAsWell(wordsAround(each))),
     );
   });
+  return correction && contradictedBy(correction);
 }
 
 function isOfOther({ sort, sizes }: Price, other: Price): boolean {

@@ -1,9 +1,9 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { type Auditor, contradictedBy, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
+import { type Auditor, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
 import { doubtInWords, factToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
-import { claimsForPages, newClaims } from './new-claims.ts';
+import { newClaims } from './new-claims.ts';
 import { numberAuditor } from './number-auditor.ts';
 import { NUMBER_KINDS } from './number-kinds.ts';
 import { type Page, pageOf } from './page.ts';
@@ -40,13 +40,13 @@ const MOST_DOUBTS = 200;
  * of that kind (`price-auditor.ts`, `number-auditor.ts`, `suburb-auditor.ts`). The same rules tell what a value in a fact is
  * for.
  *
- * A text `isForPages` when it was handed in for whole pages. There, also what stands on them already has to agree with the
- * facts.
+ * Of a text that was handed in for whole pages, `claimsForPages` tells what is new. There, also what stands on them already
+ * has to agree with the facts.
  */
 export function auditClaims(
   texts: readonly ChangedText[],
   grounds: Grounds,
-  isForPages = false,
+  compare: typeof newClaims = newClaims,
 ): CheckedClaims {
   const { asked, facts, earlierFacts = facts, unconfirmed, names } = grounds;
   const old = texts.map(({ removed }) => readPage(removed, names));
@@ -63,9 +63,7 @@ export function auditClaims(
     const savedEarlier = savedIn(earlierFacts);
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
-    const stood = claimsOn(old);
-    const { claims, isOld } = (isForPages ? claimsForPages : newClaims)(stood, claimsOn(now), auditor);
-    const beforeAndNow = [...stood, ...claims];
+    const { claims, isOld, judgeOld } = compare(claimsOn(old), claimsOn(now), auditor);
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
@@ -89,14 +87,13 @@ export function auditClaims(
       const found = judgement.status === 'verified' ? backed : doubts;
       // Two things with one price take a fact each.
       const key = `${category} ${claim.value} ${category === 'price' ? auditor.subject(claim) : ''}`;
-      // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if (found.has(key)) continue;
-      if (isDoubted && isOld(claim)) {
-        // The owner may have saved another price since the page was written.
-        const correction = isForPages && auditor.correctionOf?.(claim, saved, beforeAndNow);
-        if (!correction) continue;
-        judgement = contradictedBy(correction);
-      } else if (isDoubted) judgement = explained(claim, judgement);
+      if (isDoubted) {
+        // What the site said already isn't the change's own claim, unless it is known to be wrong.
+        const doubt = isOld(claim) ? judgeOld?.(claim, saved) : explained(claim, judgement);
+        if (!doubt) continue;
+        judgement = doubt;
+      }
       found.set(key, { category, extracted: claim.extracted, ...judgement });
     }
   };

@@ -21,12 +21,8 @@ export interface Auditor<Claim extends Said, Saved> {
   mayBeReworded(gone: Claim, claim: Claim): boolean;
   /** Whether the pages say a claim already, where it takes more to tell than its value and `mayBeReworded`. */
   isSaidAgain?(claim: Claim, stood: readonly Claim[]): boolean;
-  /** The fact that was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
-  correctionOf?(
-    claim: Claim,
-    saved: readonly Saved[],
-    beforeAndNow: readonly Claim[],
-  ): { factKey: string; text: string } | undefined;
+  /** Finds what was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
+  judgeOld?(claim: Claim, saved: readonly Saved[], beforeAndNow: readonly Claim[]): Judgement | undefined;
 }
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;

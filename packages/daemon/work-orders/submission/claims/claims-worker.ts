@@ -3,13 +3,14 @@ import { ownGitPlace } from '../../../repositories/git-folder.ts';
 import { auditClaims, type CheckedClaims } from './audit-claims.ts';
 import type { WorkToAudit } from './audit-work.ts';
 import { changedTexts } from './changed-text.ts';
+import { claimsForPages } from './new-claims.ts';
 import { pageTexts } from './page-texts.ts';
 
 const audits: CheckedClaims[] = [];
 for (const { work, grounds } of workerData as readonly WorkToAudit[]) {
   audits.push(
     'summary' in work
-      ? auditClaims(pageTexts(work.summary, work.pages), grounds, true)
+      ? auditClaims(pageTexts(work.summary, work.pages), grounds, claimsForPages)
       : auditClaims(await changedTexts(ownGitPlace(work.mirror), work.files), grounds),
   );
 }

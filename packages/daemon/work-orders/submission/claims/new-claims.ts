@@ -1,14 +1,16 @@
-import type { Auditor } from './auditor.ts';
+import type { Auditor, Judgement } from './auditor.ts';
 import type { Said } from './said.ts';
 
 /** Long lists have the same price thousands of times. */
 const MOST_COMPARED = 200;
 
-interface ComparedClaims<Claim> {
+interface ComparedClaims<Claim, Saved> {
   /** Those to be held against the facts. */
   claims: readonly Claim[];
   /** Whether one of them says nothing but what the pages said before. */
   isOld(claim: Claim): boolean;
+  /** Finds what the owner has saved since to correct it. */
+  judgeOld?(claim: Claim, saved: readonly Saved[]): Judgement | undefined;
 }
 
 /**
@@ -19,7 +21,7 @@ export function newClaims<Claim extends Said, Saved>(
   before: readonly Claim[],
   now: readonly Claim[],
   { subject, mayBeReworded }: Auditor<Claim, Saved>,
-): ComparedClaims<Claim> {
+): ComparedClaims<Claim, Saved> {
   const keyOf = (claim: Claim) => `${claim.value} ${subject(claim)}`;
   const stood = Map.groupBy(before, keyOf);
   const claims = now.filter((claim) => !stood.get(keyOf(claim))?.pop());
@@ -48,15 +50,17 @@ export function claimsForPages<Claim extends Said, Saved>(
   before: readonly Claim[],
   now: readonly Claim[],
   auditor: Auditor<Claim, Saved>,
-): ComparedClaims<Claim> {
+): ComparedClaims<Claim, Saved> {
   const { claims, isOld } = newClaims(before, now, auditor);
   const added = new Set(claims);
   const isCopy = (claim: Claim) =>
     before.some((each) => leastValue(each) === leastValue(claim) && auditor.mayBeReworded(each, claim));
   const isSaidAgain = auditor.isSaidAgain ?? isCopy;
+  const beforeAndNow = [...before, ...now];
   return {
     claims: now,
     isOld: (claim) => !added.has(claim) || isSaidAgain(claim, before) || isOld(claim),
+    judgeOld: (claim, saved) => auditor.judgeOld?.(claim, saved, beforeAndNow),
   };
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { fingerprintOf, readContent } from '../../../sources/web/read-content.ts';
 import { auditClaims } from './audit-claims.ts';
+import { claimsForPages } from './new-claims.ts';
 import { pageTexts } from './page-texts.ts';
 
 const PAGE = `<nav><a href="/">Home</a></nav>
@@ -45,7 +46,7 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
 ])('of a text for a page, %s is told from what stands there', (_, text, prices, doubts) => {
   const pages = [{ html: PAGE, textSha256: fingerprintOf(readContent(PAGE, '').text) }];
   const grounds = { facts: prices ? { prices } : {}, unconfirmed: {}, asked: {}, names: [], places: [] };
-  const { findings } = auditClaims(pageTexts(text, pages), grounds, true);
+  const { findings } = auditClaims(pageTexts(text, pages), grounds, claimsForPages);
   const doubted = findings.filter(({ status }) => status !== 'verified');
   expect(doubted.map(({ status, extracted }) => `${status} ${extracted}`)).toEqual(doubts);
 });

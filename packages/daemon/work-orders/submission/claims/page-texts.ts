@@ -13,14 +13,14 @@ const MOST_READ = 2_000_000;
 
 /**
  * A text that was handed in for pages, with what they said before. Whoever may change a page could put a price there first,
- * so one counts only as a crawl read it, and nothing of it that the fingerprint leaves out.
+ * so a page counts only while it still says what a crawl read, and without all that its fingerprint leaves out.
  */
 export function pageTexts(text: string, pages: readonly StandingPage[]): ChangedText[] {
   let room = MOST_READ;
   const stood = pages.flatMap(({ html, textSha256 }) => {
     const removed = shownHtml(html);
-    const { text } = readContent(removed, '');
-    if (removed.length > room || fingerprintOf(text) !== textSha256) return [];
+    const isAsCrawled = fingerprintOf(readContent(removed, '').text) === textSha256;
+    if (removed.length > room || !isAsCrawled) return [];
     room -= removed.length;
     return { added: '', removed };
   });

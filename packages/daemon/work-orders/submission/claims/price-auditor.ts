@@ -1,4 +1,4 @@
-import { correctionOf, isSaidAgain } from './alike-prices.ts';
+import { isSaidAgain, judgeOld } from './alike-prices.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { BUTTON, FIELD, GENERAL, wordsIn } from './price-words.ts';
@@ -30,7 +30,7 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   },
   mayBeReworded,
   isSaidAgain,
-  correctionOf,
+  judgeOld,
 };
 
 /** A word that stands in the next name farther off tells so much of what one in the nearest does. */

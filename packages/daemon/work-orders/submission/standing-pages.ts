@@ -19,17 +19,23 @@ const MOST_PAGES = 20;
 /** Each takes the site some work. */
 const AT_ONCE = 4;
 
-/** An order's pages as they are served now, as far as a crawl had read them when it was made. */
+/** An order's pages as they are served now, of those that a crawl had read before the order was made. */
 export async function standingPages(
   { http, stores }: ServiceContext,
   site: SiteRow,
   order: WorkOrderRow,
   signal: AbortSignal,
 ): Promise<StandingPage[]> {
-  const ending = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
+  const crawled = new Map<string, string | null>();
+  for (const target of targetsOf(order)) {
+    const read = lastRead(stores.workspace, site, order, target);
+    if (read) crawled.set(read.page_url, read.raw_visible_text_sha256);
+    if (crawled.size === MOST_PAGES) break;
+  }
+  const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
   const ask = async (url: string, textSha256: string | null): Promise<StandingPage[]> => {
     try {
-      const answer = await requestPage(http, url, ending);
+      const answer = await requestPage(http, url, time);
       return isPage(answer) ? [{ html: answerText(answer), textSha256 }] : [];
     } catch (error) {
       if (error instanceof HttpFailure) return [];
@@ -37,16 +43,8 @@ export async function standingPages(
     }
   };
   const slots = new Slots(AT_ONCE);
-  const asked = new Map<string, Promise<StandingPage[]>>();
-  for (const target of targetsOf(order)) {
-    if (asked.size === MOST_PAGES) break;
-    const read = lastRead(stores.workspace, site, order, target);
-    if (read)
-      asked.getOrInsertComputed(read.page_url, (url) =>
-        slots.take(() => ask(url, read.raw_visible_text_sha256)),
-      );
-  }
-  return (await Promise.all(asked.values())).flat();
+  const pages = Array.from(crawled, ([url, textSha256]) => slots.take(() => ask(url, textSha256)));
+  return (await Promise.all(pages)).flat();
 }
 
 /** What the last crawl before an order read at the address of a target. */
@@ -59,10 +57,9 @@ function lastRead(
   const path = typedPath(site, withoutMarks(target));
   if (path === null) return null;
   // Most sites have a page with and without a slash at its end, and a crawl reads either.
-  const paths = [path, withoutIndexFile(path)].flatMap((each) => {
-    const bare = each.replace(/\/(?=\?|$)/, '');
-    return [bare, bare.replace(/(?=\?|$)/, '/')];
-  });
+  const paths = [path, withoutIndexFile(path)].flatMap((each) =>
+    ['', '/'].map((end) => each.replace(/\/?(?=\?|$)/, end)),
+  );
   return get(
     db,
     `SELECT page_url, raw_visible_text_sha256 FROM page_content_hashes

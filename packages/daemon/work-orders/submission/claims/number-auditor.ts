@@ -79,7 +79,7 @@ const OF_A_FIELD = /\b(?:href|number|phone|tel|telephone|value)\b/gi;
 
 function claimsIn(kind: NumberKind, page: Page): Claim[] {
   return phrasesOf(page, kind.find(page.text), namingOf(kind)).map((phrase, at, all) => {
-    const { before, behind, question, labels, extracted } = phrase;
+    const { before, behind, intro, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
     // Under "Menu", "Call 9335 1234" is the main number, unless that is the place of a branch.
     const isCalled =
@@ -87,7 +87,7 @@ function claimsIn(kind: NumberKind, page: Page): Claim[] {
     const label =
       kind.category !== 'abn' &&
       tellingWords(own, kind.common).size === 0 &&
-      (question ? [question] : labels).find((each) => !isCalled || speaksOfPlace(each));
+      (intro ? [intro] : labels).find((each) => !isCalled || speaksOfPlace(each));
     const text = label ? `${label}: ${own}` : own;
     return {
       ...phrase,

@@ -9,8 +9,8 @@ export interface Phrase extends Said {
   behind: string;
   /** Another one comes before it in the same sentence. */
   isFurther: boolean;
-  /** The sentence that it answers or refers back to or, behind another one, what names all of its own. */
-  question: string;
+  /** What leads to it: the sentence that it answers or refers back to or, if it is a further one, what names them all. */
+  intro: string;
   /** The lines that may name it, the likeliest first. */
   labels: readonly string[];
   /** All lines of its entry that can name something. */
@@ -19,7 +19,7 @@ export interface Phrase extends Said {
   headings: readonly string[];
 }
 
-type Names = Pick<Phrase, 'question' | 'labels' | 'around'>;
+type Names = Pick<Phrase, 'intro' | 'labels' | 'around'>;
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
 const ENDS =
@@ -68,7 +68,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
       ...(isFurther
         ? namesBeside(last!, canName)
         : {
-            question: sentenceBefore(text, from, refersBack),
+            intro: sentenceBefore(text, from, refersBack),
             ...namesIn(lines, places[at]!, places[at + 1], canName),
           }),
     });
@@ -81,10 +81,10 @@ const SHARED = /^.*:(?=.*[a-z])/is;
 
 /** What the thing before it in the same sentence is called names the next one too. */
 function namesBeside(last: Phrase, canName: Naming['canName']): Names {
-  const { question, labels, around, before, behind, isFurther } = last;
-  if (!canName(`${before}$${behind}`)) return { question, labels, around };
-  const shared = isFurther ? question : (SHARED.exec(before)?.[0] ?? '');
-  return { question: canName(shared) ? shared : '', labels: [before].filter(canName), around };
+  const { intro, labels, around, before, behind, isFurther } = last;
+  if (!canName(`${before}$${behind}`)) return { intro, labels, around };
+  const shared = isFurther ? intro : (SHARED.exec(before)?.[0] ?? '');
+  return { intro: canName(shared) ? shared : '', labels: [before].filter(canName), around };
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
@@ -171,7 +171,7 @@ function namesIn(
   place: Place,
   next: Place | undefined,
   canName: Naming['canName'],
-): Omit<Names, 'question'> {
+): Omit<Names, 'intro'> {
   const line = lines[place.line]!;
   const cell = nameOfCell(line, canName);
   if (canName(line.heads[1])) return { labels: [cell], around: [] };

@@ -87,7 +87,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind } = phrase;
-      const label = [key, phrase.question].filter(namesOthers).join(' ');
+      const label = [key, phrase.intro].filter(namesOthers).join(' ');
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
@@ -137,25 +137,25 @@ interface CalledPrice extends Pick<PagePrice, 'calledBy' | 'name' | 'names'> {
 
 /** A price is called by its own words or, where these tell nothing, by lines beside it too. */
 function calledAlone(phrase: Phrase, known: Terms): CalledPrice {
-  const { before, labels, headings, question } = phrase;
+  const { before, labels, headings, intro } = phrase;
   const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
   const own = `${before}$${behind}`;
   // "$89 call-out" has its name right behind it, "$22 per lesson" and "$22/lesson" don't.
   const ownName = `${before}$${/^\s*[^\s/]*/.exec(behind)![0]}`;
   const entry = labels.find((label) => !termsIn(label).isDisjointFrom(known)) ?? labels[0] ?? '';
-  const beside = tells(ownName) ? [] : [entry, question].filter(namesOthers);
-  // Any line may name a lone "$45". Of "60 minutes: $95", only a heading or an answered question surely speaks.
-  const isLone = !NAMING.canName(before);
-  const calledBy = beside.filter((line) => isLone || line === question || headings.includes(line));
+  const beside = tells(ownName) ? [] : [entry, intro].filter(namesOthers);
+  // Any line may name a bare "$45". Of "60 minutes: $95", only a heading or what leads to it surely speaks.
+  const isBare = !NAMING.canName(before);
+  const calledBy = beside.filter((line) => isBare || line === intro || headings.includes(line));
   // In a cell of its own, "$22 per lesson" is called what its row is.
-  const isAlone = entry !== '' && withoutMarks(before) === '';
+  const hasOwnCell = entry !== '' && withoutMarks(before) === '';
   return {
     phrase,
     calledBy,
     called: [...calledBy, ownName].join('\n'),
     // The line beside "60 minutes: $95" tells at least whether it is still the same price.
     name: wordsIn([...beside, ownName].join('\n')),
-    names: namesOf(phrase, isAlone ? ownName : own, entry, known),
+    names: namesOf(phrase, hasOwnCell ? ownName : own, entry, known),
   };
 }
 
@@ -205,10 +205,10 @@ function keyOf(terms: Terms): string {
 
 /** All that may name a price, the nearest first. */
 function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
-  const { behind, isFurther, question, around, headings } = phrase;
+  const { behind, isFurther, intro, around, headings } = phrase;
   // "After hours." below "Call-out" belongs to the name.
   const occasions = around.filter((line) => !/\d/.test(line) && termsIn(line).isSubsetOf(known));
-  const names = [[own], [question, ...occasions].filter(namesOthers), [behind, ...around]];
+  const names = [[own], [intro, ...occasions].filter(namesOthers), [behind, ...around]];
   // Of "Oven $90, windows $120", the second price has the first one's name as its entry.
   names[isFurther ? 2 : 1]!.push(entry);
   const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));

@@ -36,8 +36,8 @@ export interface LiveCheck {
   /** It may have given way to another page of its site, other than the home page. */
   mayLeadOn: boolean;
   /**
-   * The checks for what the page at an address can do without, and how its files may fail, as `failureOf` tells it. The
-   * checks of the layout when left out.
+   * What the page at an address can do without: checks by their names, and files by how they fail (`failureOf`). When left
+   * out, the checks of the layout.
    */
   mayLack?: ((address: string) => readonly string[]) | undefined;
   /** Which addresses may be asked for the page and what it shows. All when left out. */

@@ -60,7 +60,7 @@ export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveChec
   const removed = namedIn(notAsked.filter((each) => /^(remove|delete|take)/i.test(each)).join('\n'));
   return (address) =>
     [...(before[placeOf(address)] ?? [...LAYOUT, 'h1Present']), ...removed].filter(
-      (check) => !asked.includes(check),
+      (each) => !asked.includes(each),
     );
 }
 
@@ -68,7 +68,7 @@ function textOf(order: WorkOrderRow): string {
   return [order.title, order.brief_md, ...acceptanceChecks(order)].join('\n');
 }
 
-/** An order names the file that it is to mend, or its title the kind. */
+/** Whether an order is to mend a dead file: it names that or, in its title, the kind. */
 function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAssets'][number]): boolean {
   const name = /[^/]+\.\w+$/.exec(new URL(url).pathname)?.[0];
   const isNamed = name !== undefined && textOf(order).includes(name);

@@ -30,7 +30,7 @@ export interface WorkOrderSubmissionRow {
   finished_at: string | null;
 }
 
-/** The live checks that each page of an order failed before the work on it, and how its files failed, by its path. */
+/** What each page of an order lacked before the work on it, by its path: live checks by name, and files by how they failed. */
 export type PagesBefore = Record<string, readonly string[]>;
 
 /** What the check of a submission found. */

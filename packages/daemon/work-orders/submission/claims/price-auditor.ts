@@ -1,6 +1,6 @@
-import { isSaidAgain, judgeOld } from './alike-prices.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
+import { isSaidAgain, judgeOld } from './old-prices.ts';
 import { BUTTON, FIELD, GENERAL, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';

@@ -1620,6 +1620,12 @@ test.each([
     'Do you clean couches? three are $110',
   ],
   [
+    '<h1>Electrician</h1><p>Safety check</p><a>Book for $110</a><p>Weekend</p><a>Book for $185</a>',
+    'Safety check: Book for $110',
+    'Weekend: Book for $185',
+  ],
+  ['**Body:**\n\nInspection: $150\n\nService: $190', 'Inspection: $150', 'Service: $190'],
+  [
     '## Hot water repairs\n\nStandard from $95 per hour\n\nAfter hours from $160 per hour',
     'Hot water repairs: Standard from $95 per hour',
     'After hours from $160 per hour',

@@ -40,9 +40,9 @@ export function doubtInWords(
   return [`No verified fact backs “${claimed}”.`, detail, advice].filter(Boolean).join(' ');
 }
 
-/** Names of fields that the owner needn't read, unlike those that tell what a price is for: { wash: '$45', groom: '$75' }. */
+/** Names of fields that the owner needn't read, unlike those that tell what a price is for: { wash: '$45' }, "Service: $190". */
 const UNTOLD_FIELD =
-  /^[\s"'%$]*(?:(?:export|const|let|set|var) )*(?:a|alt|amount|answer|aria-label|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|service|summary|text|title|treatment|value)["']?\s?[:=]/i;
+  /^[\s"'%$*]*(?:(?:export|const|let|set|var) )*(?:a|alt|amount|answer|aria-label|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|(?:service|treatment)(?!: (?:from )?\$)|summary|text|title|value)["']?\s?[:=]/i;
 
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 export function withoutMarks(text: string): string {

@@ -33,7 +33,7 @@ const OF_PRICES =
 
 /** What buttons beside a price say. */
 export const BUTTON =
-  /\b(?:book|buy|call|choose|enquire|get|join|learn|order|read|select|start|view)(?: (?:a (?:plan|quote|time|visit)|here|it|more|now|online|plan|started|this|today|us))+\b/gi;
+  /\b(?:book|buy|call|choose|enquire|get|join|learn|order|read|select|start|view)(?: (?:a (?:plan|quote|time|visit)|for(?=(?: from)? *(?:\$|$))|here|it|more|now|online|plan|started|this|today|us))+\b/gi;
 
 /** What each is called where no price is counted by it, by the first letter. An hour is 60 minutes. */
 const TIMES = new Map(

@@ -17,7 +17,7 @@ export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): bool
   const isOfAny = own.size === 0 && price.sizes.size === 0;
   if (isOfAny || Number(price.value) >= LEAST_COVER) return stood.some(hasAmount);
   const around = wordsAround(price);
-  const alike = stood.filter((each) => !isOfOther(price, each) && own.isSubsetOf(wordsAround(each)));
+  const alike = stood.filter((each) => own.isSubsetOf(wordsAround(each)) && !isOfOther(price, each));
   const byLikeness = Map.groupBy(alike, (each) => wordsAround(each).intersection(around).size);
   return byLikeness.get(Math.max(...byLikeness.keys()))?.every(hasAmount) ?? false;
 }
@@ -53,6 +53,11 @@ function ownWords({ before, behind, name }: PagePrice): ReadonlySet<string> {
   return said.size > 0 ? said : name.difference(PARTS);
 }
 
-function wordsAround({ names, name }: PagePrice): ReadonlySet<string> {
-  return names.reduce((all, each) => all.union(each), name);
+/** Each price of a text is held against all that stand on its pages, which can be thousands. */
+const wordsOf = new WeakMap<PagePrice, ReadonlySet<string>>();
+
+function wordsAround(price: PagePrice): ReadonlySet<string> {
+  return wordsOf.getOrInsertComputed(price, ({ names, name }) =>
+    names.reduce((all, each) => all.union(each), name),
+  );
 }

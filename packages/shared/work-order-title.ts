@@ -10,9 +10,13 @@ export function workOrderTitle(text: string): string {
 /** How the titles begin that are suggested for making one page of several. */
 export const MERGE_PAGES = 'Consolidate cannibalisation for ';
 
+/** How a title says that something new is wrong, rather than what was done. */
+const SAYS_WRONG = String.raw`\b(broken|missing|slow|too \w+|lost|wrong|hidden|(?<!drop.)down|not|never|(are|ca|do|does|is|wo)n['’]?t|is|are|has|have|goes|shows?|looks?|keeps?|overlaps?|fails?|(404s?|errors?)(?! page))\b`;
 /** Before a title that says by itself what was done. */
-const NEEDLESS_REPAIR =
-  /(?<=^|, )Repair: (?=repair|fix|(add|change|make|new|put|remove|replace|set|update)\b)/gi;
+const NEEDLESS_REPAIR = new RegExp(
+  String.raw`(?<=^|, )Repair: (?=repair|fix|(add|change|make|put|remove|replace|set|update)\b|new\b(?!((?!, Repair: ).)*${SAYS_WRONG}))`,
+  'gi',
+);
 
 /** A release's label, which can name several orders, with "Repair: " only where it's needed. */
 export function withoutNeedlessRepair(label: string): string {

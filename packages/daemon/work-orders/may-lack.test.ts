@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import { usualChecks } from './add-work-order.ts';
 import { askedFor } from './may-lack.ts';
 
 const DATA = '<script type="application/ld+json">{"@type": "Plumber"}</script>';
@@ -150,6 +151,26 @@ test('a file may go on failing as it did before the release, unless its order wa
     const { passed, detail } = (await verify(id)).find(({ name }) => name === 'deadAssetsOk')!;
     expect.soft([detail, passed], title).toEqual([expected, !expected.includes('HTTP')]);
   }
+
+  dead = { ...logo, ...css };
+  for (const [title, briefMd, check, expected] of [
+    ['Gallery is half empty', 'Photos do not load.', '', ['/logo.png']],
+    ['Header looks wrong', '', 'The logo is back', ['/logo.png']],
+    ['Logo keeps going missing', '', '', ['/logo.png']],
+    ['Keep the text, fix the photos', '', '', ['/logo.png']],
+    ['Site is a mess', 'Keep the photos. No colours, all plain text', '', ['/site.css']],
+    ['Some page assets failed to load', '', '', ['/site.css', '/logo.png']],
+    ['Form doesn’t send', 'Photos are fine.', 'The page keeps its logo, which is not to change', []],
+    ['Page is slow', 'Images aren’t compressed. Dont touch the styles', '', []],
+    ['Images have no alt text', 'Two do not even have a name.', 'No photo is missing its alt text', []],
+    ['Google has not indexed /photos/gallery', 'It gives no reason.', '', []],
+  ] as const) {
+    const more = { kind: 'technical_repair', briefMd, acceptanceChecks: check ? [check] : undefined };
+    const id = await order(title, more);
+    await handIn(id);
+    const { detail } = (await verify(id)).find(({ name }) => name === 'deadAssetsOk')!;
+    expect.soft(detail.match(/\/\w+\.\w+/g) ?? [], title).toEqual(expected);
+  }
 });
 
 test('the look before the release asks no other host for any file', async () => {
@@ -222,8 +243,8 @@ test('two redirects to a page are too many, unless it took them before', async (
 test('data is asked of agents only where the order is about it, also in orders of earlier versions', async () => {
   const { world, order } = await siteWithPages();
   const earlier = 'Every target page has one main heading, a canonical address and valid structured data.';
-  const read = async (title: string, acceptanceChecks?: string[]) => {
-    const id = await order(title, acceptanceChecks && { acceptanceChecks });
+  const read = async (title: string, acceptanceChecks?: string[], more = {}) => {
+    const id = await order(title, { ...(acceptanceChecks && { acceptanceChecks }), ...more });
     const { canarySpec, acceptanceChecks: told } = (await world.call('workOrders.get', { id })).package;
     return [canarySpec.requireJsonLd, ...told];
   };
@@ -232,6 +253,9 @@ test('data is asked of agents only where the order is about it, also in orders o
   expect(await read('Put the price up', [earlier])).toEqual([false, keeps]);
   expect(await read('Put the price up', ['The schema is valid'])).toEqual([false, 'The schema is valid']);
   expect((await read('Add FAQ schema'))[0]).toBe(true);
+  const page = { kind: 'new_content' };
+  expect((await read('Gutters', undefined, page))[0]).toBe(false);
+  expect((await read('Gutters', undefined, { ...page, briefMd: 'Add FAQ schema.' }))[0]).toBe(true);
 });
 
 test.each([
@@ -259,4 +283,18 @@ test.each([
 ])('%s: what that asks for', (title, expected) => {
   const order = { title, brief_md: 'H1, canonical and schema are unchanged.' } as WorkOrderRow;
   expect(askedFor(order)).toEqual(expected);
+});
+
+test.each([
+  ['Valid structured data.', ['jsonLdValid']],
+  ['Keep the heading short, and add FAQ schema', ['jsonLdValid']],
+  ['The home page keeps its schema', []],
+  ['No schema needed, the plugin adds it', []],
+  ['It needs no canonical and no schema', []],
+  ['Don’t add any structured data', []],
+  // What is usual also holds for pages that had no heading before.
+  [usualChecks('local_service')[1]!, []],
+])('%s: what that asks for of a new page', (text, expected) => {
+  const order = { kind: 'local_service', title: 'Gutters', brief_md: '' } as WorkOrderRow;
+  expect(askedFor({ ...order, acceptance_checks_json: JSON.stringify([text]) })).toEqual(expected);
 });

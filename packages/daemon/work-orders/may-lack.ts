@@ -7,7 +7,7 @@ import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { checkLivePage, failureOf, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { presentAddresses } from '../sites/own-hosts.ts';
-import { acceptanceChecks } from './add-work-order.ts';
+import { acceptanceChecks, usualChecks } from './add-work-order.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /**
@@ -22,32 +22,39 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
   jsonLdValid:
     /structured data|schema(?! therap)|json[- ]?ld|rich (result|snippet)|(business|faq|google) markup/i,
 };
-/** How an order begins to tell what is to go, or to stay as it is. */
-const GOES_OR_STAYS = String.raw`remove|delete|take out|keep|leave|preserve|no changes? to|without \w+ing|(don['’]t|do not) (change|remove|touch)`;
-/** Either isn't asked for, up to where the order tells of something else. */
-const NOT_ASKED_FOR = new RegExp(
-  String.raw`\b(${GOES_OR_STAYS})\b((?!\b(${GOES_OR_STAYS}|add|but|from)\b)[^.;\n])*`,
-  'gi',
-);
+/** How an order begins to tell what is to go, and what is to stay as it is or isn't needed. */
+const GOES = 'remove|delete|take out';
+const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no (?=[\w ]*\b(changes?|needed)\b)|without \w+ing|(don['’]?t|do not) (add|change|lose|need|remove|replace|touch)`;
+/** Up to where the order tells of something else. */
+const GOES_ON = String.raw`\b((?!\b(${GOES}|${STAYS}|add|but|fix|from|mend|restore)\b)[^.;\n])*`;
+const TO_GO = new RegExp(String.raw`\b(${GOES})${GOES_ON}`, 'gi');
+const TO_STAY = new RegExp(String.raw`\b(${STAYS})${GOES_ON}`, 'gi');
 
-/** How a title speaks of files that fail to load, and of each kind of them. */
+/** How an order speaks of files that fail to load, of each kind of them, and of all. */
 const SAYS_FAULTY =
-  /\b(broken|missing|dead|gone|lost|back|not|fails?|404|fix|mend|repair|restore)\b|n['’]t\b/i;
+  /\b(broken|missing|dead|gone|lost|back|not|no longer|no colou?rs|unstyled|empty|(disappear|fail|vanish)(s|ed|ing)?|404s?|fix|mend|repair|restore|(are|do|does|is|wo)nt)\b|n['’]t\b/i;
 const WORDS_FOR_FILES: Record<string, RegExp> = {
-  image: /image|picture|photo|logo|icon|banner/i,
-  stylesheet: /\bcss\b|styl(e|ing)/i,
-  script: /\b((java)?scripts?|js)\b/i,
+  // Those that have no alt text, are too large or unknown to Google are there.
+  image:
+    /^(?!.*\b(alt|compressed|google|lazy|optimi[sz]ed|search|width)\b).*\b(image|picture|photo|pic|logo|(fav)?icon|banner|thumbnail|gallery(?! (page|link)))s?\b/i,
+  stylesheet: /\bcss\b|styl(e|ing)|no colou?rs/i,
+  script: /\b((java)?scripts?|js|calendar|carousel|slider|widget)\b/i,
 };
+const WORDS_FOR_ALL_FILES = /\b(assets|files|404s on)\b/i;
+
+/** The kinds of orders for pages that don't stand yet. */
+const FOR_NEW_PAGES: WorkOrderRow['kind'][] = ['new_content', 'local_service', 'local_suburb', 'app_landing'];
 
 /** An order can name thousands of pages, and its agent waits. */
 const LONGEST_LOOK_MS = 60_000;
 
 /**
- * The checks for what an order's pages have to show, also where they never had it. Only its title tells: its brief and
- * its checks mostly name such things to say that they are to stay.
+ * The checks for what an order's pages have to show, also where they never had it. Of a page that stands, only the title
+ * tells: the brief and the checks mostly name such things to say that they are to stay.
  */
-export function askedFor({ title }: WorkOrderRow): string[] {
-  return namedIn(title.replaceAll(NOT_ASKED_FOR, ''));
+export function askedFor(order: WorkOrderRow): string[] {
+  const text = FOR_NEW_PAGES.includes(order.kind) ? textOf(order) : order.title;
+  return namedIn(text.replaceAll(TO_GO, '').replaceAll(TO_STAY, ''));
 }
 
 /**
@@ -56,23 +63,32 @@ export function askedFor({ title }: WorkOrderRow): string[] {
  */
 export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveCheck['mayLack'] {
   const asked = askedFor(order);
-  const notAsked = textOf(order).match(NOT_ASKED_FOR) ?? [];
-  const removed = namedIn(notAsked.filter((each) => /^(remove|delete|take)/i.test(each)).join('\n'));
+  const removed = namedIn((textOf(order).match(TO_GO) ?? []).join('\n'));
   return (address) =>
     [...(before[placeOf(address)] ?? [...LAYOUT, 'h1Present']), ...removed].filter(
       (each) => !asked.includes(each),
     );
 }
 
+/** An order as its maker wrote it, without the checks that are usual. */
 function textOf(order: WorkOrderRow): string {
-  return [order.title, order.brief_md, ...acceptanceChecks(order)].join('\n');
+  const usual = usualChecks(order.kind);
+  const own = acceptanceChecks(order).filter((check) => !usual.includes(check));
+  return [order.title, order.brief_md, ...own].join('\n');
 }
 
-/** Whether an order is to mend a dead file: it names that or, in its title, the kind. */
+/** Whether an order is to mend a dead file: it names that or, in a sentence about a fault, the kind. */
 function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAssets'][number]): boolean {
   const name = /[^/]+\.\w+$/.exec(new URL(url).pathname)?.[0];
-  const isNamed = name !== undefined && textOf(order).includes(name);
-  return isNamed || (SAYS_FAULTY.test(order.title) && WORDS_FOR_FILES[kind]!.test(order.title));
+  if (name !== undefined && textOf(order).includes(name)) return true;
+  const text = order.kind === 'technical_repair' ? textOf(order) : order.title;
+  // A page called "/gallery" is no picture.
+  const sentences = text
+    .replaceAll(/\/\S+/g, '')
+    .replaceAll(TO_STAY, '')
+    .split(/[.;\n]/);
+  const words = [WORDS_FOR_FILES[kind]!, WORDS_FOR_ALL_FILES];
+  return sentences.some((each) => SAYS_FAULTY.test(each) && words.some((word) => word.test(each)));
 }
 
 function namedIn(text: string): string[] {

@@ -182,11 +182,12 @@ test('a client reads why a site lacks visits since it moved, and nothing of wher
 test('a client reads in everyday words what was done', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace);
-  const label = 'Repair: New prices, Consolidate cannibalisation for "plumber geelong"';
+  const label =
+    'Repair: New prices, Repair: Menu is broken, Consolidate cannibalisation for "plumber geelong"';
   await call('releases.manage', { action: 'log', siteUid, label, releaseDate: '2026-11-09' });
   const { releases } = (await call('reports.preview', { siteUid, month: '2026-11' })).data;
   expect(releases).toMatchObject([
-    { label: 'New prices, One page instead of several for "plumber geelong"' },
+    { label: 'New prices, Repair: Menu is broken, One page instead of several for "plumber geelong"' },
   ]);
 });
 

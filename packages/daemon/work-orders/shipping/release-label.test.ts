@@ -22,6 +22,10 @@ test.each([
   ['New call-out price: $109', 'New call-out price: $109'],
   ['put prices up', 'put prices up'],
   ['Newtown page has no title', 'Repair: Newtown page has no title'],
+  ['New contact form doesn’t send emails', 'Repair: New contact form doesn’t send emails'],
+  ['New booking page, shows old prices', 'Repair: New booking page, shows old prices'],
+  ['New site slow on phones', 'Repair: New site slow on phones'],
+  ['New drop-down menu on the 404 page', 'New drop-down menu on the 404 page'],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
 });

@@ -164,6 +164,7 @@ test('a file may go on failing as it did before the release, unless its order wa
     ['Page is slow', 'Images aren’t compressed. Dont touch the styles', '', []],
     ['Images have no alt text', 'Two do not even have a name.', 'No photo is missing its alt text', []],
     ['Google has not indexed /photos/gallery', 'It gives no reason.', '', []],
+    ['Menu icon isn’t centred', 'The number beside the logo does not lead anywhere.', '', []],
   ] as const) {
     const more = { kind: 'technical_repair', briefMd, acceptanceChecks: check ? [check] : undefined };
     const id = await order(title, more);

@@ -24,19 +24,21 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
 };
 /** How an order begins to tell what is to go, and what is to stay as it is or isn't needed. */
 const GOES = 'remove|delete|take out';
-const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no (?=[\w ]*\b(changes?|needed)\b)|without \w+ing|(don['’]?t|do not) (add|change|lose|need|remove|replace|touch)`;
+const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no (?=(\w+ ){0,3}(changes?|needed)\b)|without \w+ing|(don['’]?t|do not) (add|change|lose|need|remove|replace|touch)`;
 /** Up to where the order tells of something else. */
 const GOES_ON = String.raw`\b((?!\b(${GOES}|${STAYS}|add|but|fix|from|mend|restore)\b)[^.;\n])*`;
 const TO_GO = new RegExp(String.raw`\b(${GOES})${GOES_ON}`, 'gi');
 const TO_STAY = new RegExp(String.raw`\b(${STAYS})${GOES_ON}`, 'gi');
 
-/** How an order speaks of files that fail to load, of each kind of them, and of all. */
-const SAYS_FAULTY =
-  /\b(broken|missing|dead|gone|lost|back|not|no longer|no colou?rs|unstyled|empty|(disappear|fail|vanish)(s|ed|ing)?|404s?|fix|mend|repair|restore|(are|do|does|is|wo)nt)\b|n['’]t\b/i;
+/** How an order says that files fail to load, and speaks of each kind of them, and of all. */
+const SAYS_FAULTY = [
+  /\b(broken|missing|dead|gone|lost|back|empty|unstyled|no (colou?rs|styl\w+)|(disappear|fail|vanish)(s|ed|ing)?|404s?|fix|mend|repair|restore)\b/i,
+  /\b(not|no longer|stopped|(are|ca|do|does|is|wo)n['’]?t) (\w+ )?(appear|appl|com(e|ing)|display|exist|found|load|open|show|there|visible|work)/i,
+];
 const WORDS_FOR_FILES: Record<string, RegExp> = {
-  // Those that have no alt text, are too large or unknown to Google are there.
+  // A picture is there without its alt text, and where Google doesn't show it. A field "image" is none.
   image:
-    /^(?!.*\b(alt|compressed|google|lazy|optimi[sz]ed|search|width)\b).*\b(image|picture|photo|pic|logo|(fav)?icon|banner|thumbnail|gallery(?! (page|link)))s?\b/i,
+    /^(?!.*\b(alt|field|google|lazy|search)\b).*\b(image|picture|photo|pic|logo|(fav)?icon|banner|thumbnail|gallery(?! (page|link)))s?\b/i,
   stylesheet: /\bcss\b|styl(e|ing)|no colou?rs/i,
   script: /\b((java)?scripts?|js|calendar|carousel|slider|widget)\b/i,
 };
@@ -83,12 +85,12 @@ function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAs
   if (name !== undefined && textOf(order).includes(name)) return true;
   const text = order.kind === 'technical_repair' ? textOf(order) : order.title;
   // A page called "/gallery" is no picture.
-  const sentences = text
-    .replaceAll(/\/\S+/g, '')
+  const withoutPaths = text.replaceAll(/\/\S+/g, '');
+  const told = [SAYS_FAULTY, [WORDS_FOR_FILES[kind]!, WORDS_FOR_ALL_FILES]];
+  return withoutPaths
     .replaceAll(TO_STAY, '')
-    .split(/[.;\n]/);
-  const words = [WORDS_FOR_FILES[kind]!, WORDS_FOR_ALL_FILES];
-  return sentences.some((each) => SAYS_FAULTY.test(each) && words.some((word) => word.test(each)));
+    .split(/[.;\n]/)
+    .some((sentence) => told.every((words) => words.some((word) => word.test(sentence))));
 }
 
 function namedIn(text: string): string[] {

@@ -10,17 +10,17 @@ export function workOrderTitle(text: string): string {
 /** How the titles begin that are suggested for making one page of several. */
 export const MERGE_PAGES = 'Consolidate cannibalisation for ';
 
-/** How a title says that something new is wrong, rather than what was done. */
-const SAYS_WRONG = String.raw`\b(broken|missing|slow|too \w+|lost|wrong|hidden|(?<!drop.)down|not|never|(are|ca|do|does|is|wo)n['’]?t|is|are|has|have|goes|shows?|looks?|keeps?|overlaps?|fails?|(404s?|errors?)(?! page))\b`;
-/** Before a title that says by itself what was done. */
-const NEEDLESS_REPAIR = new RegExp(
-  String.raw`(?<=^|, )Repair: (?=repair|fix|(add|change|make|put|remove|replace|set|update)\b|new\b(?!((?!, Repair: ).)*${SAYS_WRONG}))`,
-  'gi',
-);
+/** How a title begins that says by itself what was done. */
+const SAYS_WHAT_WAS_DONE = /^(repair|fix|(add|change|make|new|put|remove|replace|set|update)\b)/i;
+/** How one says that something new is wrong. */
+const NEW_IS_WRONG =
+  /^new\b.*\b(broken|fails|goes|has|is|missing|not|overlaps|returns?|shows|slow|too|wrong|(are|ca|do|does|is|wo)n['’]?t)\b/i;
 
 /** A release's label, which can name several orders, with "Repair: " only where it's needed. */
 export function withoutNeedlessRepair(label: string): string {
-  return label.replaceAll(NEEDLESS_REPAIR, '');
+  return label.replaceAll(/(?<=^|, )Repair: (.*?)(?=, Repair: |$)/gi, (whole, title) =>
+    SAYS_WHAT_WAS_DONE.test(title) && !NEW_IS_WRONG.test(title) ? title : whole,
+  );
 }
 
 /** What was done, as a client reads it, who knows none of the trade's own words. */

@@ -164,6 +164,8 @@ test('a file may go on failing as it did before the release, unless its order wa
     ['Page is slow', 'Images aren’t compressed. Dont touch the styles', '', []],
     ['Images have no alt text', 'Two do not even have a name.', 'No photo is missing its alt text', []],
     ['Google has not indexed /photos/gallery', 'It gives no reason.', '', []],
+    ['Fix the title of /photos/', 'Broken link under the logo.', 'No images or styles are missing', []],
+    ['Fix the hairstyle prices', 'Missing image dimensions.', '', []],
     ['Menu icon isn’t centred', 'The number beside the logo does not lead anywhere.', '', []],
   ] as const) {
     const more = { kind: 'technical_repair', briefMd, acceptanceChecks: check ? [check] : undefined };
@@ -290,6 +292,7 @@ test.each([
   ['Valid structured data.', ['jsonLdValid']],
   ['Keep the heading short, and add FAQ schema', ['jsonLdValid']],
   ['The home page keeps its schema', []],
+  ['Keep existing schema', []],
   ['No schema needed, the plugin adds it', []],
   ['It needs no canonical and no schema', []],
   ['Don’t add any structured data', []],

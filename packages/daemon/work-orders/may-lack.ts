@@ -24,25 +24,22 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
 };
 /** How an order begins to tell what is to go, and what is to stay as it is or isn't needed. */
 const GOES = 'remove|delete|take out';
-const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no (?=(\w+ ){0,3}(changes?|needed)\b)|without \w+ing|(don['’]?t|do not) (add|change|lose|need|remove|replace|touch)`;
-/** Up to where the order tells of something else. */
-const GOES_ON = String.raw`\b((?!\b(${GOES}|${STAYS}|add|but|fix|from|mend|restore)\b)[^.;\n])*`;
-const TO_GO = new RegExp(String.raw`\b(${GOES})${GOES_ON}`, 'gi');
-const TO_STAY = new RegExp(String.raw`\b(${STAYS})${GOES_ON}`, 'gi');
+const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no [\w ]*(changes?|needed)|without \w+ing|(don['’]?t|do not) (add|change|need|remove|touch)`;
+const TO_GO = saidFrom(GOES);
+const TO_STAY = saidFrom(STAYS);
 
-/** How an order says that files fail to load, and speaks of each kind of them, and of all. */
-const SAYS_FAULTY = [
-  /\b(broken|missing|dead|gone|lost|back|empty|unstyled|no (colou?rs|styl\w+)|(disappear|fail|vanish)(s|ed|ing)?|404s?|fix|mend|repair|restore)\b/i,
-  /\b(not|no longer|stopped|(are|ca|do|does|is|wo)n['’]?t) (\w+ )?(appear|appl|com(e|ing)|display|exist|found|load|open|show|there|visible|work)/i,
-];
+/** How a sentence says that files fail to load, and speaks of each kind of them. */
+const SAYS_FAULTY =
+  /\b(404s?|back|blank|broken|dead|disappeared|fail\w*|fix|gone|lost|mend|missing|no colou?rs|repair|restore|unstyled|vanished)\b/i;
+const SAYS_NOT_LOADED =
+  /\b(not|no longer|(are|ca|do|does|is|wo)n['’]?t) (\w+ )?(appear|display|exist|found|load|show)/i;
 const WORDS_FOR_FILES: Record<string, RegExp> = {
-  // A picture is there without its alt text, and where Google doesn't show it. A field "image" is none.
-  image:
-    /^(?!.*\b(alt|field|google|lazy|search)\b).*\b(image|picture|photo|pic|logo|(fav)?icon|banner|thumbnail|gallery(?! (page|link)))s?\b/i,
-  stylesheet: /\bcss\b|styl(e|ing)|no colou?rs/i,
-  script: /\b((java)?scripts?|js|calendar|carousel|slider|widget)\b/i,
+  image: /\b(assets|files|(image|picture|photo|pic|logo|icon|banner|thumbnail)s?)\b/i,
+  stylesheet: /\b(assets|files|css|no colou?rs)\b|\b(un)?styl(e|ing)/i,
+  script: /\b(assets|files|(java)?scripts?|js)\b/i,
 };
-const WORDS_FOR_ALL_FILES = /\b(assets|files|404s on)\b/i;
+/** "No images are missing" tells of no fault, and a picture without its alt text, or with a dead link, is there. */
+const SAYS_SOUND = /^\s*no .*(404|broken|missing)|\b(alt|dimensions|field|link|open graph|width)\b/i;
 
 /** The kinds of orders for pages that don't stand yet. */
 const FOR_NEW_PAGES: WorkOrderRow['kind'][] = ['new_content', 'local_service', 'local_suburb', 'app_landing'];
@@ -84,13 +81,22 @@ function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAs
   const name = /[^/]+\.\w+$/.exec(new URL(url).pathname)?.[0];
   if (name !== undefined && textOf(order).includes(name)) return true;
   const text = order.kind === 'technical_repair' ? textOf(order) : order.title;
-  // A page called "/gallery" is no picture.
-  const withoutPaths = text.replaceAll(/\/\S+/g, '');
-  const told = [SAYS_FAULTY, [WORDS_FOR_FILES[kind]!, WORDS_FOR_ALL_FILES]];
-  return withoutPaths
+  // A page called "/photos" is no picture.
+  const sentences = text
+    .replaceAll(/\B\/\S+/g, '')
     .replaceAll(TO_STAY, '')
-    .split(/[.;\n]/)
-    .some((sentence) => told.every((words) => words.some((word) => word.test(sentence))));
+    .split(/[.;\n]/);
+  return sentences.some(
+    (each) =>
+      WORDS_FOR_FILES[kind]!.test(each) &&
+      (SAYS_FAULTY.test(each) || SAYS_NOT_LOADED.test(each)) &&
+      !SAYS_SOUND.test(each),
+  );
+}
+
+/** Finds what an order says from such words on, up to where it tells of something else. */
+function saidFrom(words: string): RegExp {
+  return new RegExp(String.raw`\b(${words})\b((?!\b(${GOES}|${STAYS}|add|but|fix|from)\b)[^.;\n])*`, 'gi');
 }
 
 function namedIn(text: string): string[] {

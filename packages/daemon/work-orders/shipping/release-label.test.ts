@@ -25,6 +25,7 @@ test.each([
   ['New contact form doesn’t send emails', 'Repair: New contact form doesn’t send emails'],
   ['New booking page, shows old prices', 'Repair: New booking page, shows old prices'],
   ['New site slow on phones', 'Repair: New site slow on phones'],
+  ['New site: images don’t load', 'Repair: New site: images don’t load'],
   ['New drop-down menu on the 404 page', 'New drop-down menu on the 404 page'],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { LaunchAgentServiceManager } from '#engine/daemon/login-service/launch-agent-service-manager.ts';
 import { nodeServiceFs } from '#engine/daemon/login-service/service-fs.ts';
 import { standardDataDir } from '#engine/storage/data-dir.ts';
@@ -7,7 +7,7 @@ import { MINUTE_MS } from '#shared/durations.ts';
 import { pretendEnv } from './support/pretend.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import type { Answer } from './world/internet/internet.ts';
-import { openPage } from './world/open-page.ts';
+import { callBridge, openPage } from './world/open-page.ts';
 import { startWorld } from './world/world.ts';
 
 const page =
@@ -65,6 +65,26 @@ test('a new owner learns by keyboard alone whether a site can be found, and goes
   await window.reload();
   await window.getByRole('heading', { name: 'Inbox' }).waitFor();
   expect(await window.getByRole('heading', { name: 'Set up Drumel' }).count()).toBe(0);
+});
+
+test('the guide does not open over a place that was chosen before it, and comes with the next window', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { promise: isCounted, resolve: count } = Promise.withResolvers<void>();
+  const { dispatcher } = world.service;
+  const dispatch = dispatcher.dispatch.bind(dispatcher);
+  vi.spyOn(dispatcher, 'dispatch').mockImplementation(async (method, ...request) => {
+    // Either tells how many sites there are.
+    if (['daemon.status', 'portfolio.list'].includes(method)) await isCounted;
+    return dispatch(method, ...request);
+  });
+  const window = await world.window();
+  await window.getByRole('button', { name: /^Portfolio/ }).click();
+  count();
+  const isDecided = async () => JSON.stringify(await callBridge(window, 'setup.state', {}));
+  await expect.poll(isDecided).toContain('in_progress');
+  expect(await window.getByRole('heading', { name: 'Portfolio', exact: true }).count()).toBe(1);
+  await window.reload();
+  await window.getByRole('heading', { name: 'Welcome' }).waitFor();
 });
 
 test('a site that does not answer is an answer, and what is no address is asked for again', async () => {

@@ -55,7 +55,7 @@ export function App({ brandMarkSrc }: AppProps) {
   const places = useWhereabouts(siteIds);
   const { current, navigate, openSite, openSettings, openTarget } = places;
   const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
-  const setup = useSetupGuide(siteCount, () => places.change({ setupOpen: true }));
+  const setup = useSetupGuide(siteCount, places.setupOpen === null, () => places.change({ setupOpen: true }));
   const setupProgress = places.setupOpen ? setup.progress : null;
   const recovery = useRecovery(service);
   const history = useWorkspaceHistory(

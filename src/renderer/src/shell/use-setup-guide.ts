@@ -8,7 +8,7 @@ import { useCall } from '../bridge/use-call.ts';
  * How far the setup guide has come. Once in the life of a window it is decided whether the guide opens by itself: as
  * soon as there is a record of it, or else a number of sites to go by.
  */
-export function useSetupGuide(siteCount: number | null, onOpen: () => void) {
+export function useSetupGuide(siteCount: number | null, mayOpen: boolean, onOpen: () => void) {
   const saved = useCall('setup.state', {}).data;
   const [progress, setProgress] = useState<SetupProgress | null>(null);
   const [isDecided, setIsDecided] = useState(false);
@@ -23,7 +23,7 @@ export function useSetupGuide(siteCount: number | null, onOpen: () => void) {
       // If it can't be saved, the next window decides again.
       invoke('setup.save', { progress: fresh }).catch(() => {});
     } else setProgress(found);
-    if (open) onOpen();
+    if (open && mayOpen) onOpen();
   });
   useEffect(() => {
     if (!isDecided && saved) decide(saved.progress);

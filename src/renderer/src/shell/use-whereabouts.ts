@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { InboxSettingsTab, InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { useAppLinkOpen, useNotificationOpen } from '../navigation/open-from-outside.ts';
 import type { AnyTarget } from '../navigation/place.ts';
@@ -45,6 +45,8 @@ export function useWhereabouts(siteIds: ReadonlySet<string> | undefined) {
   }, [firstSiteUid, siteIds]);
 
   useHashNavigation(current, ways.openTarget);
+  // The address that the window starts with was not chosen in it.
+  useEffect(() => setAt((start) => ({ ...start, setupOpen: null })), []);
   useNotificationOpen(ways.openTarget);
   useAppLinkOpen(ways.openTarget);
   useRevealFocus(at.focusRequest && { focus: at.focusRequest.target.focus, nonce: at.focusRequest.nonce });

@@ -28,6 +28,9 @@ test('the setup guide gives way to another place, not to the one behind it', () 
   expect(atTarget(guided, place, null)).toMatchObject({ setupOpen: true, focusRequest: { target: place } });
   expect(atTarget(guided, { ...place, lens: 'ai' }, null).setupOpen).toBe(false);
   expect(atDestination(guided, 'site').setupOpen).toBe(false);
+  // Nor does it then open by itself.
+  expect(atTarget(START, place, null).setupOpen).toBe(false);
+  expect(atTarget(START, { view: 'inbox', focus: null }, null).setupOpen).toBeNull();
 });
 
 test('a removed site stays for as long as its screen is open, and a link still finds it gone', () => {

@@ -25,8 +25,8 @@ export interface Whereabouts {
   siteLens: InboxSiteLens;
   settingsGroup: SettingsGroupId;
   focusRequest: FocusRequest | null;
-  /** The setup guide stands in front of the screens. */
-  setupOpen: boolean;
+  /** The setup guide stands in front of the screens. Null until a place is chosen: it may then open by itself. */
+  setupOpen: boolean | null;
   /** The portfolio opens its form when it shows next. */
   openAddSiteOnPortfolio: boolean;
 }
@@ -37,7 +37,7 @@ export const START: Whereabouts = {
   siteLens: 'timeline',
   settingsGroup: 'connections',
   focusRequest: null,
-  setupOpen: false,
+  setupOpen: null,
   openAddSiteOnPortfolio: false,
 };
 
@@ -82,7 +82,7 @@ export function atTarget(
   const isHere = sameTarget(currentTarget(at, firstSiteUid), place);
   const next = {
     ...atDestination(at, place.view),
-    setupOpen: at.setupOpen && isHere,
+    setupOpen: isHere && at.setupOpen,
     focusRequest: place.focus ? { target: place, nonce: Date.now(), opportunityUrl } : null,
   };
   if (place.view === 'site') return { ...next, siteUid: place.siteUid, siteLens: place.lens };

@@ -31,7 +31,6 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   const [view, setView] = useState<View>('orders');
   const [newOrder, setNewOrder] = useState(EMPTY_ORDER);
   const [isWriting, setIsWriting] = useState(false);
-  const [isFilledIn, setIsFilledIn] = useState(false);
   const query = useWorkOrders(siteUid);
   const inspections = useInspections(siteUid);
   const choice = useOrderChoice(query.data?.workOrders);
@@ -54,7 +53,6 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
     if (!workOrderDraft) return;
     setNewOrder(orderFromDraft(workOrderDraft));
     setIsWriting(true);
-    setIsFilledIn(true);
     setView('orders');
     keep({ workOrderDraft: null });
   });
@@ -63,10 +61,6 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   // What was said in one view is over with it. An act that ends later says so wherever its owner is by then.
   useLayoutEffect(() => () => notices.clear(), [notices, view]);
 
-  function toggleForm() {
-    setIsWriting(!isWriting);
-    setIsFilledIn(false);
-  }
   function openOrder(id: string) {
     choice.show(id);
     setView('orders');
@@ -86,7 +80,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
         />
         {view === 'orders' && (
           <div className={styles.acts}>
-            <Button icon={Plus} aria-expanded={isWriting} onClick={toggleForm}>
+            <Button icon={Plus} aria-expanded={isWriting} onClick={() => setIsWriting(!isWriting)}>
               Create Work Order
             </Button>
             {hasRepo && (
@@ -116,7 +110,6 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
           <CreateWorkOrderForm
             siteUid={siteUid}
             order={newOrder}
-            takesKeyboard={isFilledIn}
             onChange={setNewOrder}
             onCreated={(id) => {
               setIsWriting(false);

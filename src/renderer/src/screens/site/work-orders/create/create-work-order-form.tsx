@@ -22,8 +22,6 @@ import { EMPTY_ORDER, type NewOrder, newOrderInput } from './new-order.ts';
 interface CreateWorkOrderFormProps {
   siteUid: string;
   order: NewOrder;
-  /** For one that was filled in elsewhere, and is now to be read and completed */
-  takesKeyboard: boolean;
   onChange: (order: NewOrder) => void;
   onCreated: (id: string) => void;
   onClose: () => void;
@@ -33,7 +31,6 @@ interface CreateWorkOrderFormProps {
 export function CreateWorkOrderForm({
   siteUid,
   order,
-  takesKeyboard,
   onChange,
   onCreated,
   onClose,
@@ -95,7 +92,7 @@ export function CreateWorkOrderForm({
             label="Work Order Title"
             placeholder="e.g. Refresh emergency plumbing title, H1 & FAQ schema"
             required
-            autoFocus={takesKeyboard}
+            autoFocus
             {...field('title')}
           />
           <SelectField

@@ -31,13 +31,13 @@ const FILTERS = [
 ];
 
 const COLUMNS: readonly Column<ClaimAuditFinding>[] = [
-  { id: 'category', heading: 'Category', width: 80, cell: ({ category }) => <Category name={category} /> },
-  { id: 'claim', heading: 'Extracted Claim', cell: (finding) => <Claim {...finding} /> },
-  { id: 'status', heading: 'Status', width: 96, cell: ({ status }) => <StatusBadge {...WORDS[status]} /> },
+  { id: 'category', heading: 'Category', width: 74, cell: ({ category }) => <Category name={category} /> },
+  { id: 'claim', heading: 'Extracted Claim', least: 104, cell: (finding) => <Claim {...finding} /> },
+  { id: 'status', heading: 'Status', width: 88, cell: ({ status }) => <StatusBadge {...WORDS[status]} /> },
   {
     id: 'fact',
     heading: 'Verified Fact Key',
-    width: 124,
+    width: 110,
     cell: ({ matchedFactKey }) =>
       matchedFactKey === null ? (
         <NullValue reason="No verified fact matches this claim" kind="absent" />
@@ -48,7 +48,7 @@ const COLUMNS: readonly Column<ClaimAuditFinding>[] = [
   {
     id: 'detail',
     heading: 'Audit Detail',
-    least: 140,
+    least: 104,
     cell: ({ detail }) => <span className="small muted">{detail}</span>,
   },
 ];

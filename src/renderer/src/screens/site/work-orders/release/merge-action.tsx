@@ -131,6 +131,7 @@ export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionPr
           mono
           autoComplete="off"
           spellCheck={false}
+          autoFocus={entersCommit}
           disabled={act.isBusy}
           value={typed}
           onChange={setTyped}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeSubmission, getLatestSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { agentIn } from './support/agent-in.ts';
 import { connectedAgent } from './support/connected-agent.ts';
@@ -14,7 +15,7 @@ test('an order is written in the window, which follows the agent that takes it a
   await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
   await page.getByText('No Work Orders in this lane.').waitFor();
   await page.getByRole('button', { name: 'Create Work Order' }).click();
-  await page.getByLabel('Work Order Title').fill('Name the prices');
+  await page.getByLabel('Work Order Title').and(page.locator(':focus')).fill('Name the prices');
   await page.getByLabel('Target URLs').fill('/gas, /hot-water');
   await page.getByLabel('Allowed paths').fill('src/pages/');
   await page.getByRole('button', { name: 'Create Work Order (US$0)' }).click();
@@ -140,6 +141,46 @@ test('the owner has work checked again, is told when its branch moves, and gives
   await page.getByLabel('Merged commit SHA').fill('abcdef1');
   await page.getByRole('button', { name: 'Mark merged' }).click();
   await question.getByText('This work is still being checked.').waitFor();
+});
+
+test('one press selects what is to be saved, and all about a claim is in sight in a smaller window', async () => {
+  const { call, service, window } = await startWorld({ seeded: true });
+  const { control } = service.context.stores;
+  const [order] = (await call('workOrders.list', {})).workOrders.filter(({ title }) =>
+    /^Put prices/.test(title),
+  );
+  const { id, result_json } = getLatestSubmission(control, order!.id)!;
+  const needsInputReasons = [
+    'The price “$49” contradicts your verified fact “prices”. Save this: “Wash: $49 | Dog’s bath: $85”.',
+    'No verified fact backs “The “Deluxe” wash: $45”. Save it under the fact key “prices_2”.',
+    'No verified fact backs “12” pizza: $20”. Save it under the fact key “prices_3”.',
+    'The price “The “Deluxe wash, with…” contradicts your verified fact “prices_4”.',
+  ];
+  const result = { ...JSON.parse(result_json!), needsInputReasons };
+  changeSubmission(control, id, { status: 'finished', result });
+  const page = await window();
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.evaluate(
+    `location.hash = '#/site/${order!.site_uid}/work_orders?focus=work-order%3A${order!.id}'`,
+  );
+  const reasons = page.getByLabel('Agent work on this Work Order').getByText('Needs input: ');
+  const field = page.getByLabel('Reason for cancelling');
+  for (const words of [
+    ...['$49', 'prices', 'Wash: $49 | Dog’s bath: $85', 'The “Deluxe” wash: $45', 'prices_2'],
+    ...['12” pizza: $20', 'prices_3', 'prices_4'],
+  ]) {
+    await reasons.getByText(words, { exact: true }).click();
+    await page.keyboard.press('ControlOrMeta+C');
+    await field.fill('');
+    await field.press('ControlOrMeta+V');
+    expect(await field.inputValue()).toBe(words);
+  }
+  const claims = page.getByRole('region', { name: 'Claims found in the change' });
+  expect(await claims.evaluate((table) => table.scrollWidth - table.clientWidth)).toBe(0);
+
+  await page.getByRole('row', { name: /Mend 14 links/ }).click();
+  await page.getByRole('button', { name: 'Enter merge SHA' }).click();
+  await page.getByLabel('Merged commit SHA').and(page.locator(':focus')).waitFor();
 });
 
 test('the order at hand stays open while agents work on others', async () => {

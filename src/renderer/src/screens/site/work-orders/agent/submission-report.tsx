@@ -13,6 +13,9 @@ import styles from './submission-report.module.css';
 /** So many fit into a small window. */
 const MOST_FILES_IN_TIP = 10;
 
+/** What is quoted may hold quotes itself, even a single one: “The “Deluxe” wash: $45”, “12” pizza: $20”. */
+const QUOTED = /(?<=“)((?:[^“”]*“[^“”]*”)*[^“]*)(?=”)/;
+
 interface SubmissionReportProps {
   submission: WorkOrderSubmissionSummary;
   order: WorkOrderItem;
@@ -62,7 +65,7 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
           <Claims submission={submission} order={order} />
           {submission.needsInputReasons.map((reason) => (
             <Proof key={reason} tone="warn">
-              <span className="muted">Needs input: {reason}</span>
+              <span className="muted">Needs input: {withSelectableQuotes(reason)}</span>
             </Proof>
           ))}
           {children}
@@ -70,6 +73,19 @@ export function SubmissionReport({ submission, order, children }: SubmissionRepo
         {isText && words && <div className={`${styles.said} ${styles.text}`}>{words}</div>}
       </div>
     </>
+  );
+}
+
+/** One press selects all of what is quoted, such as a fact key, or the words to save under it. */
+function withSelectableQuotes(reason: string): ReactNode {
+  return reason.split(QUOTED).map((part, index) =>
+    index % 2 === 0 ? (
+      part
+    ) : (
+      <span key={index} className={styles.quoted}>
+        {part}
+      </span>
+    ),
   );
 }
 

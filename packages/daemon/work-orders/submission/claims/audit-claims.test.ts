@@ -1324,7 +1324,7 @@ test.each([
 ])('an amount that stands again for another size or time is another price: %s', (added) => {
   const facts = { lesson_1_hour: '$80', lesson_2_hours: '$150', mower_day: '$45', mower_week: '$140' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
-  expect(findings.map(({ status }) => status)).toEqual(['unverified', 'verified']);
+  expect(findings.map(({ status }) => status)).toEqual(['mismatch', 'verified']);
 });
 
 test.each([

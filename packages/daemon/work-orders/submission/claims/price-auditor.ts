@@ -39,6 +39,8 @@ const FARTHER = 0.4;
 const NAME = 0.3;
 /** By so much another fact has to be named better before a price is refused. */
 const CLEARLY = 0.5;
+/** So much is enough where a price has just the other fact's name: what is only called "Groom" is hardly the full groom. */
+const RATHER = 0.4;
 
 /**
  * A price whose amount is saved is right, unless the words around it clearly name another saved price, or the page has the
@@ -60,11 +62,18 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
   // Who paints bedrooms for "$450 to $650" paints them from $450.
   const hasAmount = ({ value }: SavedPrice) => [value, ...value.split('-')].includes(price.value);
   const [fact] = facts.filter(hasAmount).sort((one, other) => leadOf(other, one, said));
-  const others = facts.filter(
-    (each) => !hasAmount(each) && !each.isNumber && (!fact || leadOf(each, fact, said) >= CLEARLY),
-  );
+  const called = termsCalled(price);
+  const others = facts.filter((each) => {
+    if (hasAmount(each) || each.isNumber) return false;
+    const isCalledThat = each.name.symmetricDifference(called).size === 0;
+    return !fact || leadOf(each, fact, said) >= (isCalledThat ? RATHER : CLEARLY);
+  });
   if (fact && others.length === 0 && !belongsElsewhere(price, fact, said)) return backedBy(fact.factKey);
-  const meant = others.find((other) => contradicts(price, other));
+  const alike = others.filter((other) => contradicts(price, other, said));
+  // Where two fit as well, either may have changed, and the wrong one would be corrected.
+  const meant = alike.find((one) =>
+    alike.every((each) => each.value === one.value || leadOf(one, each, said) > 0),
+  );
   return meant ? contradictedBy(meant) : doubtedDespite(fact);
 }
 
@@ -117,14 +126,20 @@ function belongsElsewhere(
 const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total|adds?|additional|another|extra)\b.*\$|\$ ?(?:\+|(?:add[ -]?on|each extra|extra|more|on top|surcharge)\b)/i;
 
-/** It is called what the fact is, and nothing besides. */
-function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, calledBy, name, names } = price;
+/** All of the fact's name is said of it, the nearest words name it too, and it is called nothing besides. */
+function contradicts(price: PagePrice, fact: SavedPrice, said: ReadonlyMap<string, number>): boolean {
+  const { before, behind, names } = price;
   const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const hasOwnName = calledBy.length === 0;
-  const isThat = fact.name.size > 0 && fact.name.isSubsetOf(hasOwnName ? own : entry);
-  const isNoMore = (hasOwnName ? name.union(own) : name).values().every((term) => fact.terms.has(term));
+  const isThat = fact.name.isSubsetOf(said) && !fact.name.isDisjointFrom(own.union(entry));
+  const isNoMore = termsCalled(price)
+    .values()
+    .every((term) => fact.terms.has(term));
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
+}
+
+/** What a price is called, with all that its own words say: "$150 on weekends". */
+function termsCalled({ name, names }: PagePrice): ReadonlySet<string> {
+  return name.union(names[0]!);
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */

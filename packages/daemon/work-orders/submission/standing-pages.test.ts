@@ -5,13 +5,13 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
 const HOST = 'smiles.com.au';
-const FEES = `<title>Fees from $75 | Smiles</title>
+const FEES = `<title>Fees from $75 | Dentist in Palmyra | Smiles</title>
 <meta name="description" content="Check-ups from $75. Call (08) 9335 1234.">
 <h1>Fees</h1>
 <ul><li>Check-up: $75</li><li>Clean: $115</li><li>Whitening: $380</li></ul>
 <p>Serving Fremantle. Call <a href="tel:0893351234">(08) 9335 1234</a>.</p>`;
 /** As an agent hands it in. */
-const TEXT = `Title: Fees from $75 | Smiles
+const TEXT = `Title: Fees from $75 | Dentist in Palmyra | Smiles
 Meta description: Check-ups from $75. Call (08) 9335 1234.
 
 # Fees
@@ -78,6 +78,7 @@ test('nothing excuses a claim that no crawl read before the order, wherever it s
     [`${FEES}<p>NEW</p>`, '/fees'],
     [`${FEES}<p>NEW</p>`, '/fees', crawl],
     [FEES + hidden.join(''), '/fees'],
+    [FEES.replace('</title>', ' | NEW</title>'), '/fees'],
     // It repeats its address in a link.
     [FEES, '/fees?NEW'],
   ];

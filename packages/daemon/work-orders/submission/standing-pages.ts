@@ -19,6 +19,8 @@ const MOST_PAGES = 20;
 /** Each takes the site some work. */
 const AT_ONCE = 4;
 
+type CrawledPage = Pick<PageContentHashRow, 'page_url' | 'title' | 'raw_visible_text_sha256'>;
+
 /** An order's pages as they are served now, of those that a crawl had read before the order was made. */
 export async function standingPages(
   { http, stores }: ServiceContext,
@@ -26,24 +28,25 @@ export async function standingPages(
   order: WorkOrderRow,
   signal: AbortSignal,
 ): Promise<StandingPage[]> {
-  const crawled = new Map<string, string | null>();
+  const crawled = new Map<string, CrawledPage>();
   for (const target of targetsOf(order)) {
     const read = lastRead(stores.workspace, site, order, target);
-    if (read) crawled.set(read.page_url, read.raw_visible_text_sha256);
+    if (read) crawled.set(read.page_url, read);
     if (crawled.size === MOST_PAGES) break;
   }
   const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
-  const ask = async (url: string, textSha256: string | null): Promise<StandingPage[]> => {
+  const ask = async (read: CrawledPage): Promise<StandingPage[]> => {
+    const { page_url: url, title, raw_visible_text_sha256: textSha256 } = read;
     try {
       const answer = await requestPage(http, url, time);
-      return isPage(answer) ? [{ html: answerText(answer), textSha256 }] : [];
+      return isPage(answer) ? [{ html: answerText(answer), title, textSha256 }] : [];
     } catch (error) {
       if (error instanceof HttpFailure) return [];
       throw error;
     }
   };
   const slots = new Slots(AT_ONCE);
-  const pages = Array.from(crawled, ([url, textSha256]) => slots.take(() => ask(url, textSha256)));
+  const pages = Array.from(crawled.values(), (read) => slots.take(() => ask(read)));
   return (await Promise.all(pages)).flat();
 }
 
@@ -53,7 +56,7 @@ function lastRead(
   site: SiteRow,
   { created_at: madeAt }: WorkOrderRow,
   target: string,
-): Pick<PageContentHashRow, 'page_url' | 'raw_visible_text_sha256'> | null {
+): CrawledPage | null {
   const path = typedPath(site, withoutMarks(target));
   if (path === null) return null;
   // Most sites have a page with and without a slash at its end, and a crawl reads either.
@@ -62,7 +65,7 @@ function lastRead(
   );
   return get(
     db,
-    `SELECT page_url, raw_visible_text_sha256 FROM page_content_hashes
+    `SELECT page_url, title, raw_visible_text_sha256 FROM page_content_hashes
      WHERE site_uid = :siteUid AND subject = 'site' AND observed_at < :madeAt
        AND page_url IN (SELECT value FROM json_each(:addresses))
      ORDER BY observed_at DESC LIMIT 1`,

@@ -44,9 +44,21 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
   ['what the owner has saved of something else', TEXT, 'Chair massage: 60 minutes $95', []],
   ['what the owner has saved as the page has it', TEXT, 'Massage: 30 minutes $70', []],
 ])('of a text for a page, %s is told from what stands there', (_, text, prices, doubts) => {
-  const pages = [{ html: PAGE, textSha256: fingerprintOf(readContent(PAGE, '').text) }];
+  const pages = [{ html: PAGE, title: null, textSha256: fingerprintOf(readContent(PAGE, '').text) }];
   const grounds = { facts: prices ? { prices } : {}, unconfirmed: {}, asked: {}, names: [], places: [] };
   const { findings } = auditClaims(pageTexts(text, pages), grounds, claimsForPages);
   const doubted = findings.filter(({ status }) => status !== 'verified');
   expect(doubted.map(({ status, extracted }) => `${status} ${extracted}`)).toEqual(doubts);
+});
+
+test('the title that a crawl read counts also where the page has changed since', () => {
+  const title = 'Massage in Fremantle from $70 | (08) 9335 1234';
+  const pages = [{ html: '<title>Cupping $45</title><h1>Moved</h1>', title, textSha256: fingerprintOf('') }];
+  const grounds = { facts: {}, unconfirmed: {}, asked: {}, names: [], places: [] };
+  const { findings } = auditClaims(
+    pageTexts(`Title: ${title}\n\nCupping $45`, pages),
+    grounds,
+    claimsForPages,
+  );
+  expect(findings.map(({ extracted }) => extracted)).toEqual(['$45']);
 });

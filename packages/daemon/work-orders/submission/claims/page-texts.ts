@@ -2,9 +2,10 @@ import { fingerprintOf, readContent } from '../../../sources/web/read-content.ts
 import { shownHtml } from '../../../sources/web/shown-html.ts';
 import type { ChangedText } from './audit-claims.ts';
 
-/** A page as it is served now, and the fingerprint of the text that a crawl read there. */
+/** A page as it is served now, and the title and the fingerprint of the text that a crawl read there. */
 export interface StandingPage {
   html: string;
+  title: string | null;
   textSha256: string | null;
 }
 
@@ -13,7 +14,8 @@ const MOST_READ = 2_000_000;
 
 /**
  * A text that was handed in for pages, with what they said before. Whoever may change a page could put a price there first,
- * so a page counts only while it still says what a crawl read, and without all that its fingerprint leaves out.
+ * so a page counts only while it still says what a crawl read, and without all that its fingerprint leaves out. Of its title,
+ * the crawl has kept the words themselves.
  */
 export function pageTexts(text: string, pages: readonly StandingPage[]): ChangedText[] {
   let room = MOST_READ;
@@ -24,5 +26,6 @@ export function pageTexts(text: string, pages: readonly StandingPage[]): Changed
     room -= removed.length;
     return { added: '', removed };
   });
-  return [{ added: text, removed: '' }, ...stood];
+  const titles = pages.flatMap(({ title }) => (title === null ? [] : { added: '', removed: title }));
+  return [{ added: text, removed: '' }, ...titles, ...stood];
 }

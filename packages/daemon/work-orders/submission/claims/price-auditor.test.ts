@@ -19,6 +19,8 @@ test.each<[page: string, facts: Record<string, string>, contradicted: string[]]>
   // What is new is no saved price changed.
   ['Wash: $45 or $60, depending on the coat', WASH, ['$60 null']],
   ['Wash: $30 for cats', WASH, ['$30 null']],
+  ['<td>Wash</td><td>$45, or $60 on weekends</td>', WASH, ['$60 null']],
+  ['We shorten trousers and skirts. Hems start at $22.', { prices: 'Trouser hem: $25' }, ['$22 null']],
   ['Wash: $45, or $40 per hour', WASH, ['$40 null']],
   // Either may have changed.
   ['Wash: $50', { ...WASH, prices_2: 'Wash: $70' }, ['$50 null']],

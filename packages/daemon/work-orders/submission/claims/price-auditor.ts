@@ -1,9 +1,11 @@
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { isSaidAgain, judgeOld } from './old-prices.ts';
-import { BUTTON, FIELD, GENERAL, wordsIn } from './price-words.ts';
+import { BUTTON, FIELD, GENERAL, termsIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
+
+type Terms = ReadonlySet<string>;
 
 export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   category: 'price',
@@ -69,7 +71,7 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
     return !fact || leadOf(each, fact, said) >= (isCalledThat ? RATHER : CLEARLY);
   });
   if (fact && others.length === 0 && !belongsElsewhere(price, fact, said)) return backedBy(fact.factKey);
-  const alike = others.filter((other) => contradicts(price, other, said));
+  const alike = others.filter((other) => contradicts(price, other));
   // Where two fit as well, either may have changed, and the wrong one would be corrected.
   const meant = alike.find((one) =>
     alike.every((each) => each.value === one.value || leadOf(one, each, said) > 0),
@@ -126,20 +128,21 @@ function belongsElsewhere(
 const NOT_ITS_OWN =
   /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual|so|altogether|comes? to|makes?|together|total|adds?|additional|another|extra)\b.*\$|\$ ?(?:\+|(?:add[ -]?on|each extra|extra|more|on top|surcharge)\b)/i;
 
-/** All of the fact's name is said of it, the nearest words name it too, and it is called nothing besides. */
-function contradicts(price: PagePrice, fact: SavedPrice, said: ReadonlyMap<string, number>): boolean {
-  const { before, behind, names } = price;
-  const [own, entry] = names as [own: ReadonlySet<string>, entry: ReadonlySet<string>];
-  const isThat = fact.name.isSubsetOf(said) && !fact.name.isDisjointFrom(own.union(entry));
-  const isNoMore = termsCalled(price)
-    .values()
-    .every((term) => fact.terms.has(term));
+/** It is called what the fact is, if need be together with the headings above, and nothing besides. */
+function contradicts(price: PagePrice, fact: SavedPrice): boolean {
+  const { before, behind, calledBy, names } = price;
+  const [own, entry, , ...above] = names as [Terms, Terms, Terms, ...Terms[]];
+  const nearest = calledBy.length === 0 ? own : own.union(entry);
+  const said = [termsIn(behind), ...above].reduce((all, each) => all.union(each), nearest);
+  // In "Wash: $45 or $60", the second price isn't the first one changed.
+  const isThat = nearest.size > 0 && fact.name.size > 0 && fact.name.isSubsetOf(said);
+  const isNoMore = termsCalled(price).isSubsetOf(fact.terms);
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }
 
-/** What a price is called, with all that its own words say: "$150 on weekends". */
-function termsCalled({ name, names }: PagePrice): ReadonlySet<string> {
-  return name.union(names[0]!);
+/** What a price is called, with what its own words say besides: "$150 on weekends". */
+function termsCalled({ behind, name, names }: PagePrice): Terms {
+  return name.union(names[0]!).union(wordsIn(behind));
 }
 
 /** Whether a price that is gone may be another one in new words: a repair of taps is none of a roof. */

@@ -959,6 +959,7 @@ test.each([
 test.each<[string, (section: string, men: string, kids: string) => string]>([
   ['a list', (section, men, kids) => `## ${section}\n\n- Kids: ${kids}\n- Men: ${men}\n`],
   ['a table', (section, men, kids) => `## ${section}\n\n| Kids | ${kids} |\n| Men | ${men} |\n`],
+  ['a text with labels', (section, men, kids) => `**H2:** ${section}\n\n- Kids: ${kids}\n- Men: ${men}\n\n`],
   [
     'one table for all',
     (section, men, kids) =>
@@ -1130,7 +1131,10 @@ test('two prices for as long are told apart by what stands beside them', () => {
     facts: {},
   });
   expect(findings).toHaveLength(2);
-  expect(factsToSave).toEqual({ prices: '60 minutes: $95', prices_2: '60 minutes: $110' });
+  expect(factsToSave).toEqual({
+    prices: 'Remedial massage: 60 minutes: $95',
+    prices_2: 'Relaxing massage: 60 minutes: $110',
+  });
 });
 
 test('a price stays what it was where only the text between it and its name is rewritten', async () => {
@@ -1597,6 +1601,18 @@ test.each([
   ['## Dogs\n\n**Open all week!**\n\n- 10 kg: $45', 'Dogs: 10 kg: $45'],
   ['Deadlock, fitted: $210', 'Deadlock, fitted: $210'],
   ['- { name: Deadlock, price: $210 }', 'Deadlock: $210'],
+  ['<h2>Kayak hire</h2><p>Fun for all</p><ul><li>Half day: $50</li></ul>', 'Kayak hire: Half day: $50'],
+  ['<p>Do you clean ovens?</p><p>We do.</p><p>Standard: $60</p>', 'Do you clean ovens? Standard: $60'],
+  [
+    'const faqs: { question: string; answer?: string }[] = [\n  { question: "How much is a clean?", answer: "It is $95." },\n];',
+    'How much is a clean? It is $95',
+  ],
+  ['Title: Drains\n**Meta description:** From $95, same day.', 'Drains: From $95, same day'],
+  [
+    'SEO title: The people who clear all drains of Fremantle\nMeta description (40 characters): Drains from $95.',
+    'Drains from $95',
+  ],
+  ['| Service | What you get | Price |\n|-|-|-|\n| Oven clean | Racks and trays | $95 |', 'Oven clean: $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
@@ -1625,6 +1641,26 @@ test.each([
     'Weekend: Book for $185',
   ],
   ['**Body:**\n\nInspection: $150\n\nService: $190', 'Inspection: $150', 'Service: $190'],
+  [
+    '<p>Massage</p><ul><li>30 minutes: $65</li><li>60 minutes: $110</li></ul>',
+    'Massage: 30 minutes: $65',
+    'Massage: 60 minutes: $110',
+  ],
+  [
+    '<h1>Massage</h1><p>Remedial</p><p>1 hour: $110</p><p>Relaxing</p><p>1 hour: $95</p>',
+    'Massage: Remedial: 1 hour: $110',
+    'Massage: Relaxing: 1 hour: $95',
+  ],
+  [
+    '| Full groom | Small | $92 |\n| Full groom | Large | $108 |',
+    'Full groom: Small: $92',
+    'Full groom: Large: $108',
+  ],
+  [
+    '## Sedan\n| Interior detail | Seats shampooed | $160 |\n## Ute\n| Interior detail | Seats shampooed | $190 |',
+    'Sedan: Interior detail: Seats shampooed: $160',
+    'Ute: Interior detail: Seats shampooed: $190',
+  ],
   [
     '## Hot water repairs\n\nStandard from $95 per hour\n\nAfter hours from $160 per hour',
     'Hot water repairs: Standard from $95 per hour',

@@ -42,7 +42,7 @@ export function doubtInWords(
 
 /** Names of fields that the owner needn't read, unlike those that tell what a price is for: { wash: '$45' }, "Service: $190". */
 const UNTOLD_FIELD =
-  /^[\s"'%$*]*(?:(?:export|const|let|set|var) )*(?:a|alt|amount|answer|aria-label|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|(?:service|treatment)(?!: (?:from )?\$)|summary|text|title|value)["']?\s?[:=]/i;
+  /^[\s"'%$*]*(?:(?:export|const|let|set|var) )*(?:a|alt|amount|answer|aria-label|body|content|cost|desc(?:ription)?|details?|fee|heading|intro|item|job|label|name|note|package|plan|price|product|q|question|(?:service|treatment)(?!: (?:from )?\$)|summary|text|title|value)["'*]*\s?[:=]/i;
 
 /** As people write it who don't write programs, and without brackets that lack the other one. */
 export function withoutMarks(text: string): string {

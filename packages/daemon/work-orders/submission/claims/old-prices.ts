@@ -2,10 +2,7 @@ import { contradictedBy, type Judgement } from './auditor.ts';
 import { wordsIn } from './price-words.ts';
 import type { PagePrice, Price, SavedPrice } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
-import { wordSet } from './words.ts';
 
-/** What agents call the parts of a page that they hand in: "Meta description: Check-ups from $75". */
-const PARTS = wordSet('h1 meta og page seo tag');
 /** No two things cost as much: it is what an insurance covers. */
 const LEAST_COVER = 1_000_000;
 
@@ -19,7 +16,11 @@ export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): bool
   const around = wordsAround(price);
   const alike = stood.filter((each) => own.isSubsetOf(wordsAround(each)) && !isOfOther(price, each));
   const byLikeness = Map.groupBy(alike, (each) => wordsAround(each).intersection(around).size);
-  return byLikeness.get(Math.max(...byLikeness.keys()))?.every(hasAmount) ?? false;
+  const likest = byLikeness.get(Math.max(...byLikeness.keys())) ?? [];
+  // "Massage from $70" is right if none costs less.
+  const isLeast = /\bfrom\W*$/i.test(price.before);
+  const costsMore = ({ value }: Price) => isLeast && Number.parseFloat(value) > Number(price.value);
+  return likest.some(hasAmount) && likest.every((each) => hasAmount(each) || costsMore(each));
 }
 
 /**
@@ -49,8 +50,8 @@ function isOfOther({ sort, sizes }: Price, other: Price): boolean {
 
 /** The words of its sentence or, where that has none, of its name. */
 function ownWords({ before, behind, name }: PagePrice): ReadonlySet<string> {
-  const said = wordsIn(`${before}$${behind}`).difference(PARTS);
-  return said.size > 0 ? said : name.difference(PARTS);
+  const said = wordsIn(`${before}$${behind}`);
+  return said.size > 0 ? said : name;
 }
 
 /** Each price of a text is held against all that stand on its pages, which can be thousands. */

@@ -10,8 +10,8 @@ export interface PageLine {
    * has ENTRY_NAME or more: the farther it is indented, the more.
    */
   level: number;
-  /** In a table, what stands at the beginning of its row and at the top of its column. */
-  heads: readonly [row: string, column: string];
+  /** In a table, what stands at the beginning of its row and at the top of its column, and the cells before it. */
+  heads: readonly [row: string, column: string, ...between: string[]];
 }
 
 /** What a reader never sees. Some blocks of WordPress keep what they show in a comment, others have it behind theirs. */
@@ -24,13 +24,15 @@ const FOR_PROGRAMS = [
   // The tags that a picture is drawn with.
   /<\/?(?:svg|g|path|circle|ellipse|line|mask|poly\w+|rect|stop|symbol|use)\b[^<>]*>/g,
   // Attributes, also such as onClick={() => call({ now: true })}.
-  /\s(?:align|aria-(?!label=|description=)\w+|charset|class|className|for|height|htmlFor|id|item(?:prop|ref|scope|type)|key|lang|loading|rel|role|scope|slot|src|srcset|style|target|type|valign|width|xmlns|on[A-Z]\w*|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{(?:[^{}]|\{[^{}]*\}){0,2000}\}|[^\s"'{}<>]+)/g,
+  /\s(?:align|aria-(?!label=|description=)\w+|charset|class|className|for|height|htmlFor|id|item(?:prop|ref|scope|type)|key|lang|loading|rel|role|rowspan|scope|slot|src|srcset|style|target|type|valign|width|xmlns|on[A-Z]\w*|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{(?:[^{}]|\{[^{}]*\}){0,2000}\}|[^\s"'{}<>]+)/g,
   // Of a link, the number that it calls is told.
   /\s(?:href|to)=(?:"[^"\d]*"|'[^'\d]*'|[^\s"'{}<>\d]+(?=[\s>]))/g,
   // What a program returns is no tax return.
   /^[ \t]*return(?= ?[<([{"'`])/gm,
   // Nor is a component named after what it shows. What is in its brackets stays where it may be shown.
   /^(?:(?:export )?(?:default )?(?:async )?function \w*|(?:export )?const \w+ = |export default )\([^()<"'`\d]*\)(?: =>)?/gm,
+  // Nor do types tell what a field is: { question: string; open?: boolean }.
+  /(?<![\w$])(?:readonly )?[\w$]{1,40}\??: (?:string|number|boolean|(?:React\.)?ReactNode)(?:\[\])?(?: \| \w{1,40})*(?=\s*(?:[;,)}]|$))/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];
@@ -44,13 +46,15 @@ const INLINE =
 /** In these, lines are those of the file. */
 const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
+/** Of a row, so many can tell what the next ones are for. */
+const MOST_CELLS = 5;
 /** The level below all headings. */
 export const ENTRY_NAME = 7;
 /** In characters. Each step farther in can be one more heading above all that follows. */
 const DEEPEST_INDENT = 40;
 /** In Markdown, a whole line is bold to head what is below it, or to stand out: "**$95**", "**Call today!**". */
 const BOLD_HEADING = /^\*\*[^*$]+(?<![.!])\*\*$/;
-const NAMING_FIELD = /^["']?(?:heading|name|q|question|title)["']?\s?(?:=>?|:)\s?/i;
+const NAMING_FIELD = /^["'*]*(?:heading|name|q|question|title)["'*]*\s?(?:=>?|:)\**\s?/i;
 const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 
 /** A tag with its attributes, but for those that hold data: that is read like any other. */
@@ -59,11 +63,13 @@ const TAG = String.raw`<(?<closing>\/?)(?<tag>[a-z][\w.:-]*)(?<attributes>(?:\s+
 const LINK = String.raw`!?\[(?<link>[^[\]{}>$\n]*)\]\((?<address>[^()\s]*)\)|\[\^[^[\]\n]*\]`;
 /** What a line of Markdown begins with, or of a template without brackets, as in "h3.name Dog wash". */
 const ITEM = String.raw`(?:[-*+]|\d{1,3}[.)]) `;
-const TITLE = '#{1,6} |%?h[1-6](?=[ .#])';
+const TITLE = String.raw`(?:#{1,6} )?[*[]*%?h[1-6](?:[*\]]*:[*\]]*|\]|(?=[ .#]))|#{1,6} `;
+/** What texts for pages call their other parts. */
+const PART = String.raw`["'*]*(?:meta|(?:meta|og|page|seo)[ _-]?(?:title|desc(?:ription)?)|title(?: tag|(?= \()))(?: \([^()\n]*\))?["'*]*(?:\s?[:=]\**|(?=\n))`;
 const ROW = String.raw`\|(?=[^\n]*\|)`;
 const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */
-const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*(?<indent>[ \t]*)(?<mark>${ITEM}|(?<title>${TITLE})|(?<row>${ROW}))?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
+const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*(?<indent>[ \t]*)(?<mark>(?:${ITEM})?(?<title>${TITLE})|${ITEM}|(?<row>${ROW}))?(?<part>${PART})?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
 /** A comma that ends a field, and none in a sentence or a number, nor in "Deadlock, fitted: $210". */
 const COMMA = String.raw`,(?=\s*(?:["'\`{[]|price: |[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w])|[^\s\d])`;
 const BRACKET = String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`;
@@ -135,10 +141,10 @@ class PageReader {
     }
   }
 
-  #readNewLine({ blank, indent, mark, title, row, field }: Record<string, string | undefined>): void {
+  #readNewLine({ blank, indent, mark, title, row, part, field }: Record<string, string | undefined>): void {
     const isLong = this.#text.length - this.#wrapped >= LEAST_WRAPPED;
     const isWrapped = isLong || (this.#isInTag && /\S/.test(this.#text));
-    if (isWrapped && !blank && !mark && !field) {
+    if (isWrapped && !blank && !mark && !part && !field) {
       this.write(' ');
       this.#wrapped = this.#text.length;
       return;
@@ -203,7 +209,8 @@ class PageReader {
     if (label !== text) this.#level ||= ENTRY_NAME + this.#indent;
     if (this.#cell === 0 && BOLD_HEADING.test(text)) this.#level ||= ENTRY_NAME - 1;
     if (SAYS_SOMETHING.test(label)) {
-      const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? ''] as const;
+      const between = this.#cells.slice(2, Math.min(this.#cell, MOST_CELLS)).filter(Boolean);
+      const heads = [this.#cells[1] ?? '', this.#columns?.[this.#cell] ?? '', ...between] as const;
       this.#addLine(text, this.#level, heads);
       this.#cells[this.#cell] = text;
       this.#level = 0;

@@ -23,6 +23,7 @@ const TEXT = `# Massage in Fremantle
 | Cupping | $45 |
 
 Call (08) 9335 1234. Insured for $20 million.`;
+const LABELLED = `Title: Massage\nMeta description: Remedial massage from $70.\n${TEXT.replaceAll(/^#+(?= )/gm, ({ length }) => `H${length}:`)}`;
 
 test.each<[what: string, text: string, saved: string, doubts: string[]]>([
   ['the same', TEXT, '', []],
@@ -39,6 +40,13 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
     ['unverified $130', 'unverified $115'],
   ],
   ['a new treatment for the price of another', `${TEXT}\n\nReflexology is $45.`, '', ['unverified $45']],
+  ['the same below labels', LABELLED, '', []],
+  [
+    'what is saved of a new treatment below labels',
+    `${LABELLED}\n\nH2: Sports\n- 30 minutes: $80`,
+    'Sports: 30 minutes: $80',
+    [],
+  ],
   ['a new number', TEXT.replace('1234', '4321'), '', ['unverified (08) 9335 4321']],
   ['what the owner has corrected', TEXT, 'Pregnancy: 60 minutes $140', ['mismatch $130']],
   ['what the owner has saved of something else', TEXT, 'Chair massage: 60 minutes $95', []],

@@ -13,13 +13,17 @@ export interface Phrase extends Said {
   intro: string;
   /** The lines that may name it, the likeliest first. */
   labels: readonly string[];
+  /** The likeliest line above it that is no heading. What follows in a list has that of the first. */
+  above: string;
   /** All lines of its entry that can name something. */
   around: readonly string[];
+  /** In a table, what its row and column are called, and the cells between. */
+  cells: readonly string[];
   /** In a table, what its row and column are called. Then the headings that it stands below, the nearest first. */
   headings: readonly string[];
 }
 
-type Names = Pick<Phrase, 'intro' | 'labels' | 'around'>;
+type Names = Pick<Phrase, 'intro' | 'labels' | 'above' | 'around'>;
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
 const ENDS =
@@ -55,12 +59,16 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const last = phrases.at(-1);
-    const cell = nameOfCell(lines[places[at]!.line]!, canName);
+    const { line } = places[at]!;
+    const cell = nameOfCell(lines[line]!, canName);
+    const between = last ? lines.slice(places[at - 1]!.line + 1, line) : [];
+    const isInList = !between.some(({ level, text }) => level > 0 || canName(text));
     phrases.push({
       ...each,
       before: text.slice(from, each.start),
       behind: text.slice(each.end, to),
       isFurther,
+      cells: [cell, ...lines[line]!.heads.slice(2)],
       // Where names stand behind, the heading above is that of the last one.
       headings: [cell, ...places[at]!.headings.map(({ text }) => text)].filter(
         (text) => text !== '' && (!last?.around.includes(text) || last.headings.includes(text)),
@@ -69,7 +77,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
         ? namesBeside(last!, canName)
         : {
             intro: sentenceBefore(text, from, refersBack),
-            ...namesIn(lines, places[at]!, places[at + 1], canName),
+            ...namesIn(lines, places[at]!, places[at + 1], canName, (isInList && last?.above) || ''),
           }),
     });
   }
@@ -81,10 +89,10 @@ const SHARED = /^.*:(?=.*[a-z])/is;
 
 /** What the thing before it in the same sentence is called names the next one too. */
 function namesBeside(last: Phrase, canName: Naming['canName']): Names {
-  const { intro, labels, around, before, behind, isFurther } = last;
-  if (!canName(`${before}$${behind}`)) return { intro, labels, around };
+  const { intro, labels, above, around, before, behind, isFurther } = last;
+  if (!canName(`${before}$${behind}`)) return { intro, labels, above, around };
   const shared = isFurther ? intro : (SHARED.exec(before)?.[0] ?? '');
-  return { intro: canName(shared) ? shared : '', labels: [before].filter(canName), around };
+  return { intro: canName(shared) ? shared : '', labels: [before].filter(canName), above, around };
 }
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
@@ -162,6 +170,7 @@ function cutOf(between: string, areNamesFirst: boolean): number {
 
 /** By so many more signs a heading can be set apart than other words and still be the name. Two boxes open and close with four. */
 const FAR = 4;
+const SENTENCE = /[.!]$/;
 /** In lines: each price of a long sentence is held against all of them. */
 const MOST_AROUND = 100;
 
@@ -171,25 +180,29 @@ function namesIn(
   place: Place,
   next: Place | undefined,
   canName: Naming['canName'],
+  aboveLast: string,
 ): Omit<Names, 'intro'> {
   const line = lines[place.line]!;
   const cell = nameOfCell(line, canName);
-  if (canName(line.heads[1])) return { labels: [cell], around: [] };
+  if (canName(line.heads[1])) return { labels: [cell], above: '', around: [] };
   const names = linesAround(lines, place).filter(({ text }) => canName(text));
   // Of a row without names above its columns, also the second price is that of the row.
-  if (names.length === 0 && cell) return { labels: [cell], around: [] };
+  if (names.length === 0 && cell) return { labels: [cell], above: '', around: [] };
   const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
-  const nearer = names
-    .filter(({ distance }) => distance < limit)
-    .sort((one, other) => one.distance - other.distance || one.at - other.at);
+  const likeliest = names.toSorted((one, other) => one.distance - other.distance || one.at - other.at);
+  const nearer = likeliest.filter(({ distance }) => distance < limit);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
   // A heading with several things below it names them all, and the line before each names that.
   const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
-  const hasOwn = isOfSeveral && nearer[0] && !/[.!]$/.test(nearer[0].text);
+  const hasOwn = isOfSeveral && nearer[0] && !SENTENCE.test(nearer[0].text);
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
+  const above = likeliest.find(
+    ({ at, level, text }) => at < place.line && level === 0 && !SENTENCE.test(text),
+  );
   return {
     labels: labels.slice(0, MOST_AROUND).flatMap((name) => name?.text ?? []),
+    above: above?.text ?? aboveLast,
     around: names
       .filter(({ distance }) => distance <= limit)
       .slice(0, MOST_AROUND)

@@ -13,8 +13,8 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings({ extracted, start, end, value, calledBy, before, behind }) {
-    const names = calledBy.map((line) =>
+  wordings({ extracted, start, end, value, toldBy, before, behind }) {
+    const names = toldBy.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
     );
     // In data, prices have no sign.

@@ -8,7 +8,7 @@ import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn }
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
-import { readOnce } from './words.ts';
+import { readOnce, wordSet } from './words.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
 export interface Price {
@@ -22,11 +22,10 @@ export interface Price {
 }
 
 export interface PagePrice extends Price, Phrase {
-  /**
-   * For the owner, who is asked to save it: the lines that name it where its own words don't, or where the page calls several
-   * prices alike.
-   */
+  /** The lines that name it where its own words don't, or where the page calls several prices alike. */
   calledBy: readonly string[];
+  /** For the owner, who is asked to save it: these and others that tell what it is for. */
+  toldBy: readonly string[];
   /**
    * To find the fact that it is: the terms of all that may name it, the nearest first. These are its own words, its entry's
    * name, the rest of that, and headings.
@@ -166,7 +165,8 @@ function calledAlike(prices: readonly CalledPrice[]) {
   for (const { phrase, called, names } of prices) {
     const [own, entry] = names as [own: Terms, entry: Terms];
     const terms = own.union(entry);
-    amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(phrase.value);
+    for (const name of [termsIn(called), termsBelow(phrase.headings, called)])
+      amountsByName.getOrInsertComputed(keyOf(name), () => new Set()).add(phrase.value);
     const namesOfAmount = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
     if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
   }
@@ -179,14 +179,55 @@ function toldApart(
   { amountsByName, namesByAmount }: ReturnType<typeof calledAlike>,
 ): PagePrice {
   const { phrase, called, names } = price;
-  const isNamed = tells(called) && amountsByName.get(keyOf(termsIn(called)))!.size === 1;
+  const isAlone = amountsByName.get(keyOf(termsIn(called)))!.size === 1;
+  const isAloneHere = amountsByName.get(keyOf(termsBelow(phrase.headings, called)))!.size === 1;
+  const isNamed = isAlone && tells(called);
   const saysMore = (text: string) =>
     namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
   const heading = isNamed ? undefined : phrase.headings.find(saysMore);
   const calledBy = heading ? [heading, ...price.calledBy] : price.calledBy;
   const name = heading ? wordsIn(heading).union(price.name) : price.name;
+  const toldBy = linesToTell(phrase, calledBy, isAlone, isAloneHere);
   const namesOfAmount = namesByAmount.get(phrase.value)!;
-  return { ...phrase, ...priceOf(phrase, calledBy.join('\n')), name, calledBy, names, namesOfAmount };
+  return {
+    ...phrase,
+    ...priceOf(phrase, calledBy.join('\n')),
+    name,
+    calledBy,
+    toldBy,
+    names,
+    namesOfAmount,
+  };
+}
+
+/** With the heading, the line above and the cells of the row, where only they tell what a price is for or which of several it is. */
+function linesToTell(
+  { headings, cells, above, before, behind }: Phrase,
+  calledBy: readonly string[],
+  isAlone: boolean,
+  isAloneHere: boolean,
+): string[] {
+  const all = [...calledBy, `${before}$${behind}`].join('\n');
+  const topic = isOfAny(all) ? [...headings, above].find(saysWhat) : undefined;
+  // "60 minutes: $95" may stand below "Remedial" and "60 minutes: $120" below "Relaxing", both below "Massage".
+  const isOfLine = !isAloneHere && NAMING.canName(before) && isOfAny(before);
+  const isAnswer = above.endsWith('?') && !tells(all);
+  const line = (isOfLine || isAnswer) && saysWhat(above) ? above : undefined;
+  const isOfRow = calledBy.some((each) => headings.includes(each));
+  const isRowTold = isAlone && calledBy.includes(cells[0]!);
+  const row = isOfRow && !isRowTold ? cells.filter(namesOthers) : [];
+  return [topic ?? [], ...calledBy, line ?? [], ...row].flat();
+}
+
+function saysWhat(line: string): boolean {
+  return namesOthers(line) && !isOfAny(line);
+}
+
+const HOW_MUCH = wordSet('full half minutes hour day week month m3 sqm');
+
+/** Whether a text says only how long one has something, or how much of it. */
+function isOfAny(text: string): boolean {
+  return wordsIn(text).isSubsetOf(HOW_MUCH.union(new Set(sizesIn(text).keys())));
 }
 
 /** What has a price of its own speaks of that: "Mini session: $250". */
@@ -213,6 +254,10 @@ function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Term
   names[isFurther ? 2 : 1]!.push(entry);
   const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));
   return [...names.map(termsInAll), ...above];
+}
+
+function termsBelow(headings: readonly string[], called: string): Terms {
+  return termsInAll([...headings, called]);
 }
 
 function termsInAll(texts: readonly string[]): Terms {

@@ -1677,6 +1677,17 @@ test.each([
 );
 
 test.each([
+  '<p>Remedial</p><ul><li>30 min: $70</li><li>1 hour: $110</li></ul><p>Relaxing</p><ul><li>1 hour: $95</li></ul>',
+  '<tr><td rowspan="2">Full groom</td><td>Small</td><td>$95</td></tr><tr><td>Full groom</td><td>Large</td><td>$110</td></tr>',
+])('once two prices are saved as proposed, it is told where they change places: %s', (added) => {
+  const audit = (text: string, facts = {}) =>
+    auditClaims([{ added: text, removed: '' }], { ...grounds, facts });
+  const { factsToSave } = audit(added);
+  const swapped = added.replaceAll(/95|110/g, (price) => (price === '95' ? '110' : '95'));
+  expect([audit(added, factsToSave).passed, audit(swapped, factsToSave).passed]).toEqual([true, false]);
+});
+
+test.each([
   '<li><span>Pool service</span> <small>At your place</small> <b>$98</b></li>',
   '<div><p>Quick, tidy and without fuss</p><p>Pool service</p><p>$98</p></div>',
   '<div><p>Pool service</p><p>Quick, tidy and without fuss</p><p>$98</p></div>',

@@ -16,11 +16,11 @@ export function isSaidAgain(price: PagePrice, stood: readonly PagePrice[]): bool
   const around = wordsAround(price);
   const alike = stood.filter((each) => own.isSubsetOf(wordsAround(each)) && !isOfOther(price, each));
   const byLikeness = Map.groupBy(alike, (each) => wordsAround(each).intersection(around).size);
-  const likest = byLikeness.get(Math.max(...byLikeness.keys())) ?? [];
+  const nearest = byLikeness.get(Math.max(...byLikeness.keys())) ?? [];
   // "Massage from $70" is right if none costs less.
   const isLeast = /\bfrom\W*$/i.test(price.before);
   const costsMore = ({ value }: Price) => isLeast && Number.parseFloat(value) > Number(price.value);
-  return likest.some(hasAmount) && likest.every((each) => hasAmount(each) || costsMore(each));
+  return nearest.some(hasAmount) && nearest.every((each) => hasAmount(each) || costsMore(each));
 }
 
 /**

@@ -10,7 +10,7 @@ export interface PageLine {
    * has ENTRY_NAME or more: the farther it is indented, the more.
    */
   level: number;
-  /** In a table, what stands at the beginning of its row and at the top of its column, and the cells before it. */
+  /** In a table, what stands at the beginning of its row and at the top of its column, and the cells between. */
   heads: readonly [row: string, column: string, ...between: string[]];
 }
 
@@ -31,8 +31,8 @@ const FOR_PROGRAMS = [
   /^[ \t]*return(?= ?[<([{"'`])/gm,
   // Nor is a component named after what it shows. What is in its brackets stays where it may be shown.
   /^(?:(?:export )?(?:default )?(?:async )?function \w*|(?:export )?const \w+ = |export default )\([^()<"'`\d]*\)(?: =>)?/gm,
-  // Nor do types tell what a field is: { question: string; open?: boolean }.
-  /(?<![\w$])(?:readonly )?[\w$]{1,40}\??: (?:string|number|boolean|(?:React\.)?ReactNode)(?:\[\])?(?: \| \w{1,40})*(?=\s*(?:[;,)}]|$))/gm,
+  // Nor does a field say anything whose value is a type: { question: string; answer?: string }.
+  /(?<![\w$])(?:readonly )?[\w$]{1,40}\??: (?:string|number|boolean|[\w.]*ReactNode)(?:\[\])?(?: \| \w{1,40})*(?=\s*(?:[;,)}]|$))/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];
@@ -46,7 +46,7 @@ const INLINE =
 /** In these, lines are those of the file. */
 const OF_LINES = /^(?:script|pre|template|br|hr)$/;
 const HEADING = /^(?:h[1-6]|summary|caption|dt|legend|name|title)$/;
-/** Of a row, so many can tell what the next ones are for. */
+/** So many cells of a row can tell what the next ones are for. */
 const MOST_CELLS = 5;
 /** The level below all headings. */
 export const ENTRY_NAME = 7;
@@ -61,11 +61,11 @@ const ATTRIBUTE = /[^\s=]+\s?=\s?(?:"[^"]+"|'[^']+'|\{[^{}]+\}|[^\s"'{}]+)/g;
 const TAG = String.raw`<(?<closing>\/?)(?<tag>[a-z][\w.:-]*)(?<attributes>(?:\s+[^\s"'{}<>=/]+(?:\s?=\s?(?:"[^"]*"|'[^']*'|\{[^{}<>\n]*\}|[^\s"'{}<>]+))?){0,100})(?:\s*\/?>)?`;
 /** A link or picture of Markdown, and the mark of a note. */
 const LINK = String.raw`!?\[(?<link>[^[\]{}>$\n]*)\]\((?<address>[^()\s]*)\)|\[\^[^[\]\n]*\]`;
-/** What a line of Markdown begins with, or of a template without brackets, as in "h3.name Dog wash". */
+/** What a line of Markdown begins with, of a text for a page ("H2: Wash"), or of a template without brackets ("h3.name Wash"). */
 const ITEM = String.raw`(?:[-*+]|\d{1,3}[.)]) `;
-const TITLE = String.raw`(?:#{1,6} )?[*[]*%?h[1-6](?:[*\]]*:[*\]]*|\]|(?=[ .#]))|#{1,6} `;
-/** What texts for pages call their other parts. */
-const PART = String.raw`["'*]*(?:meta|(?:meta|og|page|seo)[ _-]?(?:title|desc(?:ription)?)|title(?: tag|(?= \()))(?: \([^()\n]*\))?["'*]*(?:\s?[:=]\**|(?=\n))`;
+const TITLE = String.raw`(?:#{1,6} )?\**h[1-6]\**:\**|\[h[1-6]\]|#{1,6} |%?h[1-6](?=[ .#])`;
+/** What texts for pages call parts that no visitor sees under these names: "Meta description: Check-ups from $75". */
+const PART = String.raw`["'*]*(?:meta|(?:meta|og|page|seo)[ _-]?(?:title|desc(?:ription)?)|title(?: tag|(?= \()))(?: \(\d+ char\w*\))?["'*]*(?:\s?[:=]\**|(?=\n))`;
 const ROW = String.raw`\|(?=[^\n]*\|)`;
 const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */

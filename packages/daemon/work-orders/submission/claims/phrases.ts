@@ -77,7 +77,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
         ? namesBeside(last!, canName)
         : {
             intro: sentenceBefore(text, from, refersBack),
-            ...namesIn(lines, places[at]!, places[at + 1], canName, (isInList && last?.above) || ''),
+            ...namesIn(lines, places[at]!, places[at + 1], canName, last && (isInList ? last.above : '')),
           }),
     });
   }
@@ -180,7 +180,7 @@ function namesIn(
   place: Place,
   next: Place | undefined,
   canName: Naming['canName'],
-  aboveLast: string,
+  aboveLast: string | undefined,
 ): Omit<Names, 'intro'> {
   const line = lines[place.line]!;
   const cell = nameOfCell(line, canName);
@@ -197,12 +197,13 @@ function namesIn(
   const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
   const hasOwn = isOfSeveral && nearer[0] && !SENTENCE.test(nearer[0].text);
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
-  const above = likeliest.find(
+  // Above the first one, a page says much else.
+  const above = (aboveLast === undefined ? names : likeliest).find(
     ({ at, level, text }) => at < place.line && level === 0 && !SENTENCE.test(text),
   );
   return {
     labels: labels.slice(0, MOST_AROUND).flatMap((name) => name?.text ?? []),
-    above: above?.text ?? aboveLast,
+    above: above?.text ?? aboveLast ?? '',
     around: names
       .filter(({ distance }) => distance <= limit)
       .slice(0, MOST_AROUND)

@@ -165,8 +165,8 @@ function calledAlike(prices: readonly CalledPrice[]) {
   for (const { phrase, called, names } of prices) {
     const [own, entry] = names as [own: Terms, entry: Terms];
     const terms = own.union(entry);
-    for (const name of [termsIn(called), termsBelow(phrase.headings, called)])
-      amountsByName.getOrInsertComputed(keyOf(name), () => new Set()).add(phrase.value);
+    for (const name of [keyOf(termsIn(called)), keyBelow(phrase, called)])
+      amountsByName.getOrInsertComputed(name, () => new Set()).add(phrase.value);
     const namesOfAmount = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
     if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
   }
@@ -180,7 +180,7 @@ function toldApart(
 ): PagePrice {
   const { phrase, called, names } = price;
   const isAlone = amountsByName.get(keyOf(termsIn(called)))!.size === 1;
-  const isAloneHere = amountsByName.get(keyOf(termsBelow(phrase.headings, called)))!.size === 1;
+  const isAloneHere = amountsByName.get(keyBelow(phrase, called))!.size === 1;
   const isNamed = isAlone && tells(called);
   const saysMore = (text: string) =>
     namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
@@ -195,27 +195,28 @@ function toldApart(
     name,
     calledBy,
     toldBy,
-    names,
+    // What follows in a list is found by the line above that too.
+    names: toldBy.includes(phrase.above) ? names.with(1, names[1]!.union(termsIn(phrase.above))) : names,
     namesOfAmount,
   };
 }
 
-/** With the heading, the line above and the cells of the row, where only they tell what a price is for or which of several it is. */
+/** What names a price, with the heading, the line above or the cells before it where only these tell what it is for. */
 function linesToTell(
   { headings, cells, above, before, behind }: Phrase,
   calledBy: readonly string[],
   isAlone: boolean,
   isAloneHere: boolean,
 ): string[] {
-  const all = [...calledBy, `${before}$${behind}`].join('\n');
+  const isOfRow = calledBy.some((each) => headings.includes(each));
+  const isRowTold = isAlone && calledBy.includes(cells[0]!) && saysWhat(cells[0]!);
+  const row = isOfRow && !isRowTold ? cells.filter(namesOthers) : [];
+  const all = [...calledBy, ...row, `${before}$${behind}`].join('\n');
   const topic = isOfAny(all) ? [...headings, above].find(saysWhat) : undefined;
   // "60 minutes: $95" may stand below "Remedial" and "60 minutes: $120" below "Relaxing", both below "Massage".
   const isOfLine = !isAloneHere && NAMING.canName(before) && isOfAny(before);
   const isAnswer = above.endsWith('?') && !tells(all);
   const line = (isOfLine || isAnswer) && saysWhat(above) ? above : undefined;
-  const isOfRow = calledBy.some((each) => headings.includes(each));
-  const isRowTold = isAlone && calledBy.includes(cells[0]!);
-  const row = isOfRow && !isRowTold ? cells.filter(namesOthers) : [];
   return [topic ?? [], ...calledBy, line ?? [], ...row].flat();
 }
 
@@ -244,6 +245,11 @@ function keyOf(terms: Terms): string {
   return [...terms].sort().join(' ');
 }
 
+/** With its headings, as the second of two alike is often called by these already. */
+function keyBelow({ headings }: Phrase, called: string): string {
+  return `\n${keyOf(termsInAll([...headings, called]))}`;
+}
+
 /** All that may name a price, the nearest first. */
 function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Terms[] {
   const { behind, isFurther, intro, around, headings } = phrase;
@@ -254,10 +260,6 @@ function namesOf(phrase: Phrase, own: string, entry: string, known: Terms): Term
   names[isFurther ? 2 : 1]!.push(entry);
   const above = headings.map(termsIn).filter((terms) => !terms.isDisjointFrom(known));
   return [...names.map(termsInAll), ...above];
-}
-
-function termsBelow(headings: readonly string[], called: string): Terms {
-  return termsInAll([...headings, called]);
 }
 
 function termsInAll(texts: readonly string[]): Terms {

@@ -303,7 +303,10 @@ test('once a fact is corrected, the same work is checked again and stays its age
   const canaryUrl = 'https://preview.acme.example/menu';
   const work = { branchName: 'menu', summary: 'Added the cake.', canaryUrl, async: false };
   const first = await ada.call('workOrders.submit', { id, ...work });
-  expect(first.submission.needsInputReasons[0]).toBe('The price “$180” contradicts your verified fact.');
+  expect(first.submission.needsInputReasons.slice(0, 2)).toEqual([
+    'The price “$180” contradicts your verified fact “price_cake”. The verified fact says “Cake from $220”.',
+    'If the work is right, save this under the fact key “price_cake”: “Cake from $180”.',
+  ]);
   // The agent may be mending it just then.
   repository.git('switch', '-q', 'menu');
   repository.commit({ 'menu.md': '# Menu\nHalf a sen' });

@@ -305,7 +305,9 @@ test('a release that says what the facts of now don’t back is refused, also as
   for (const dryRun of [true, false]) {
     const bundle = world.call('workOrders.bundlePr', { siteUid, workOrderIds: [cake, about], dryRun });
     await expect(bundle).rejects.toMatchObject({
-      message: expect.stringMatching(/“Cake”: The price “\$180” contradicts your verified fact\.$/),
+      message: expect.stringMatching(
+        /“Cake”: The price “\$180” contradicts your verified fact “price_cake”\./,
+      ),
       details: { reason: 'claims_doubted', ids: [cake] },
     });
   }

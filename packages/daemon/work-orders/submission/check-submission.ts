@@ -110,7 +110,7 @@ async function examine(
     [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
     signal,
   );
-  const { factsToSave, ...claimAudit } = checked!;
+  const { questions: _told, factsToSave, ...claimAudit } = checked!;
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
@@ -128,7 +128,7 @@ async function examine(
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   const needsInputReasons = [
     ...buildDoubts(build, change?.bringFirst ?? null),
-    ...claimDoubts(claimAudit),
+    ...claimDoubts(checked!),
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });

@@ -62,7 +62,11 @@ test('a text for a page is asked for what it changes, and for what the owner has
   upsertVerifiedFact(workspace, {
     ...{ siteUid, factKey: 'prices', value: 'Whitening: $420', sourceKind: 'owner_confirmed' },
   });
-  expect(await doubts(TEXT, ['/fees'])).toEqual(['The price “$380” contradicts your verified fact.']);
+  expect(await doubts(TEXT, ['/fees'])).toEqual([
+    'The price “$380” contradicts your verified fact “prices”. The verified fact says “Whitening: $420”.',
+    // The first orders still ask for the clean under this key.
+    expect.stringMatching(/^Another Work Order asks for the fact “prices” too\./),
+  ]);
 });
 
 test('nothing excuses a claim that no crawl read before the order, wherever it stands', async () => {
@@ -86,7 +90,7 @@ test('nothing excuses a claim that no crawl read before the order, wherever it s
     const put = (text: string) => text.replaceAll('NEW', 'Mouthguard:-$99');
     pages['/fees'] = put(live);
     const reasons = await doubts(`${TEXT}\n\n- Mouthguard: $99`, [put(target)], meanwhile);
-    expect(reasons).toContainEqual(expect.stringContaining('“Mouthguard: $99”'));
+    expect(reasons).toContainEqual(expect.stringContaining('Mouthguard: $99'));
     pages['/fees'] = FEES;
     await crawl();
   }

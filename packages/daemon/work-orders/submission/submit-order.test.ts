@@ -68,7 +68,7 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
     build: { outcome: 'passed', source: 'local', local: { scripts: [{ name: 'check' }, { name: 'build' }] } },
     claimAudit: { passed: false, verifiedCount: 0, unverifiedCount: 1 },
     needsInputReasons: [
-      'The phone number “(08) 9335 9999” contradicts your verified fact.',
+      'The phone number “(08) 9335 9999” contradicts your verified fact “phone_primary”. The verified fact says “(08) 9335 1234”.',
       'No verified fact backs “10-year warranty”. If it is true, save these words under the fact key “warranty”.',
     ],
   });
@@ -122,9 +122,11 @@ test('orders that wait at once ask for a fact under one key, and for another und
     handIn('drains', 'Blocked drains $250. Our work has a 10-year warranty.'),
   ]);
   expect(await taps.check()).toEqual(taps.asked);
-  // Earlier versions kept the keys only in what the owner reads.
+  // Earlier versions kept the keys only in what the owner reads of each finding.
   world.service.context.stores.control.db.exec(
-    `UPDATE work_order_submissions SET result_json = json_remove(result_json, '$.factsToSave')`,
+    `UPDATE work_order_submissions SET result_json = json_set(json_remove(result_json, '$.factsToSave'),
+       '$.claimAudit.findings', (SELECT json_group_array(json_object('detail', value))
+          FROM json_each(result_json, '$.needsInputReasons')))`,
   );
   const gutters = await handIn('gutters', 'Gutter clean $90.');
   const asked = [...taps.asked, ...drains.asked, ...gutters.asked];

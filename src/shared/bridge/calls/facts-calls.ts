@@ -18,6 +18,7 @@ import {
   intSchema,
   siteDecisionStatusSchema,
 } from '#shared/daemon-registry/primitives.ts';
+import { LONGEST_FACT } from '#shared/longest-fact.ts';
 import { nonEmptyText, nullUnlessGiven, oneSite, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
@@ -55,7 +56,7 @@ export const factsCalls = {
     'Saves a fact with where it came from.',
     oneSite.extend({
       factKey: z.string().min(1).max(80),
-      valueText: z.string().min(1).max(2_000),
+      valueText: z.string().min(1).max(LONGEST_FACT),
       sourceKind: factSourceKindSchema.default('owner_confirmed'),
       sourceRef: nullUnlessGiven.text,
     }),

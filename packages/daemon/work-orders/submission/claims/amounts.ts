@@ -1,3 +1,4 @@
+import { LOCALE } from '#shared/plain-date.ts';
 import type { FactText } from './fact-texts.ts';
 import { findSaid, type Said } from './said.ts';
 import { placesAmong, STATE, STREET } from './suburb-names.ts';
@@ -58,6 +59,19 @@ export function amountsOn(text: string): Said[] {
     .concat(noFees(text))
     .sort((one, other) => one.start - other.start);
 }
+
+/** With the sign that data leaves out: { price: 95 }. */
+export function writtenAmount({ extracted, start, end, value }: Said): string {
+  const written = extracted.slice(0, end - start);
+  return /^\D*$|\$/.test(written) ? written : DOLLARS.format(Number(value));
+}
+
+/** "$95", "$1,850" and "$99.50" */
+const DOLLARS = new Intl.NumberFormat(LOCALE, {
+  style: 'currency',
+  currency: 'AUD',
+  trailingZeroDisplay: 'stripIfInteger',
+});
 
 /** Those that a fact states. */
 export function amountsIn({ key, label, text }: FactText): Said[] {

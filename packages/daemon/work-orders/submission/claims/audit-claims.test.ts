@@ -5,6 +5,7 @@ import { changedFiles } from '../../repository/submitted-change.ts';
 import { auditClaims } from './audit-claims.ts';
 import { auditWork } from './audit-work.ts';
 import { changedText, changedTexts, nearChanges } from './changed-text.ts';
+import { claimDoubts } from './claim-doubts.ts';
 
 const grounds = {
   facts: {
@@ -1132,8 +1133,7 @@ test('two prices for as long are told apart by what stands beside them', () => {
   });
   expect(findings).toHaveLength(2);
   expect(factsToSave).toEqual({
-    prices: 'Remedial massage: 60 minutes: $95',
-    prices_2: 'Relaxing massage: 60 minutes: $110',
+    prices: 'Remedial massage: 60 minutes: $95 | Relaxing massage: 60 minutes: $110',
   });
 });
 
@@ -1522,11 +1522,10 @@ test('a doubted price names the fact of the same amount that is most like it', a
     price_blocked_drains: '$250',
   };
   const added = "Blocked drains with water damage cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
-  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
-  expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
-    'unverified: No verified fact backs “Blocked drains with water damage cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it speaks of this, have this called what that fact calls it. If not, and this is true, save these words under the fact key “prices”.',
-    "unverified: No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
-    'unverified: No verified fact backs “Was $599”. Have it put in other words, or taken out.',
+  expect(claimDoubts(auditClaims([{ added, removed: '' }], { ...grounds, facts }))).toEqual([
+    'No verified fact backs “Blocked drains with water damage cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it speaks of this, have this called what that fact calls it. If not, and this is true, save these words under the fact key “prices”.',
+    'No verified fact backs “Was $599”. Have it put in other words, or taken out.',
+    "No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
   ]);
 });
 
@@ -1541,15 +1540,15 @@ test('a fact that is saved as a doubt tells backs the claim, and replaces no oth
     <p>Electricians in Cottesloe and Albury. ABN 53 004 085 616</p>`;
   const others = { licence: '48213', phone: '08 9335 1234', prices: 'Drains $250', service_areas: ['Perth'] };
   for (const facts of [{}, others] as Record<string, unknown>[]) {
-    const audit = () => auditClaims([{ added, removed: '' }], { ...grounds, places: [], facts }).findings;
-    const doubts = audit().filter(({ status }) => status !== 'verified');
+    const audit = () => auditClaims([{ added, removed: '' }], { ...grounds, places: [], facts });
+    const doubts = audit().findings.filter(({ status }) => status !== 'verified');
     expect(new Set(doubts.map(({ category }) => category)).size).toBe(6);
-    for (const { detail } of doubts) {
-      const [, words, key] = /^No verified fact backs “(.+?)”\..* under the fact key “(.+)”\.$/.exec(detail)!;
+    for (const line of claimDoubts(audit())) {
+      const [, words, key] = /^No verified fact backs “(.+?)”\..* under the fact key “(.+)”\.$/.exec(line)!;
       expect(facts[key!] ?? words).toBe(words);
       facts[key!] = words;
     }
-    expect(audit().filter(({ status }) => status !== 'verified')).toEqual([]);
+    expect(claimDoubts(audit())).toEqual([]);
   }
 });
 
@@ -1567,7 +1566,7 @@ test.each([
   ['Call-out (on weekdays $89, on weekends $250)', 'on weekends $250'],
   ['| Drains[^2] | $95 |', 'Drains: $95'],
   ["{ pest: 'Ants', price: '$95' }", 'Ants: $95'],
-  ['- package: Drains\n  price: 95\n  duration: 1h', 'Drains: 95'],
+  ['- package: Drains\n  price: 95\n  duration: 1h', 'Drains: $95'],
   ['- service: Drains\n  fee: $95', 'Drains: $95'],
   ["{ question: 'What do drains cost?', answer: 'It is $95.' }", 'What do drains cost? It is $95'],
   ['<li><b>Drains</b> <i>Same day</i> <span>$95</span></li>', 'Drains: $95'],
@@ -1615,8 +1614,8 @@ test.each([
   ['| Service | What you get | Price |\n|-|-|-|\n| Oven clean | Racks and trays | $95 |', 'Oven clean: $95'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
-  const { findings } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
-  expect(findings[0]!.detail).toContain(`No verified fact backs “${words}”. If it is true, save these words`);
+  const { factsToSave } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  expect(Object.values(factsToSave)[0]!.split(' | ')[0]).toBe(words);
 });
 
 test.each([
@@ -1668,10 +1667,10 @@ test.each([
   ],
 ])(
   'each of two prices is asked for by its own name, and stands once that is saved: %s',
-  (added, prices, prices_2) => {
+  (added, one, other) => {
     const audit = (facts = {}) => auditClaims([{ added, removed: '' }], { ...grounds, facts });
     const { factsToSave } = audit();
-    expect(factsToSave).toEqual({ prices, prices_2 });
+    expect(factsToSave).toEqual({ prices: `${one} | ${other}` });
     expect(audit(factsToSave).passed).toBe(true);
   },
 );

@@ -1,6 +1,7 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { type Auditor, doubted, type Judgement, unconfirmedBy } from './auditor.ts';
+import { type AskedFacts, askForPrices } from './ask-for-prices.ts';
+import { type Auditor, doubted, type Finding, type Judgement, unconfirmedBy } from './auditor.ts';
 import { doubtInWords, factToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
 import { newClaims } from './new-claims.ts';
@@ -23,14 +24,10 @@ export interface ChangedText {
 }
 
 /** What was found, and what the owner is asked to save for it, by the keys of the facts. */
-export interface CheckedClaims extends ClaimAudit {
-  factsToSave: Record<string, string>;
-}
+export interface CheckedClaims extends ClaimAudit, AskedFacts {}
 
-type Finding = ClaimAudit['findings'][number];
-
-/** More than anybody reads. The audit has failed long before. */
-const MOST_DOUBTS = 200;
+/** More than anybody answers at once. The rest is told once these are settled. */
+const MOST_DOUBTS = 40;
 
 /**
  * Holds every business claim of a change against the facts that stand for it.
@@ -64,21 +61,24 @@ export function auditClaims(
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
     const { claims, isOld, judgeOld } = compare(claimsOn(old), claimsOn(now), auditor);
+    /** What the owner is asked for together. */
+    const together = new Map<Claim, Finding>();
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.
       if (status === 'verified' && key !== null && key in unconfirmed) return unconfirmedBy(key, claim);
+      if (category === 'price' && detail === '') return doubted();
       const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
       if (fact) factsToSave[fact.key] = fact.words;
       const claimed = fact?.words ?? cutText(auditor.wordings(claim)[0]!, 120);
       // Of suburbs, the detail tells of jobs.
       const hasValueOfFact = detail !== '' && category !== 'suburb';
-      return doubted(doubtInWords(claimed, detail, hasValueOfFact, fact?.key));
+      return doubted(doubtInWords(claimed, fact?.key, detail, hasValueOfFact));
     };
     for (const claim of claims) {
-      if (doubts.size >= MOST_DOUBTS) return;
+      if (doubts.size >= MOST_DOUBTS) break;
       let judgement = judge(claim, saved);
       // An agent may have written what the facts file says since the order was made.
       const isNew = judgement.status === 'verified' && judge(claim, savedEarlier).status !== 'verified';
@@ -94,15 +94,21 @@ export function auditClaims(
         if (!doubt) continue;
         judgement = doubt;
       }
-      found.set(key, { category, extracted: claim.extracted, ...judgement });
+      const { status, matchedFactKey, detail } = judgement;
+      const finding = { category, extracted: claim.extracted, status, matchedFactKey, detail };
+      if (status === 'mismatch' || detail === '') together.set(claim, finding);
+      finding.detail ||= `No verified fact backs “${cutText(auditor.wordings(claim)[0]!, 120)}”.`;
+      found.set(key, finding);
     }
+    return together;
   };
   for (const kind of NUMBER_KINDS) audit(numberAuditor(kind));
-  audit(PRICE_AUDITOR);
+  const prices = askForPrices(audit(PRICE_AUDITOR), grounds, { ...taken, ...factsToSave });
   audit(suburbAuditor(grounds));
   const findings = [...doubts.values(), ...backed.values()];
   return {
-    factsToSave,
+    questions: prices.questions,
+    factsToSave: { ...factsToSave, ...prices.factsToSave },
     passed: doubts.size === 0,
     verifiedCount: backed.size,
     unverifiedCount: findings.filter(({ status }) => status === 'unverified').length,

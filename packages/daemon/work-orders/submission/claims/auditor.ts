@@ -2,7 +2,7 @@ import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import type { Page } from './page.ts';
-import type { Said } from './said.ts';
+import type { Place, Said } from './said.ts';
 
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
@@ -25,15 +25,20 @@ export interface Auditor<Claim extends Said, Saved> {
   judgeOld?(claim: Claim, saved: readonly Saved[], beforeAndNow: readonly Claim[]): Judgement | undefined;
 }
 
-export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
+export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
+  /** Where the contradicted fact has what the claim says otherwise. */
+  place?: Place | undefined;
+}
+
+export type Finding = ClaimAudit['findings'][number];
 
 export function backedBy(factKey: string): Judgement {
   return { status: 'verified', matchedFactKey: factKey, detail: 'It matches the verified fact.' };
 }
 
-export function contradictedBy({ factKey, text }: { factKey: string; text: string }): Judgement {
-  const detail = `The verified fact says “${text.slice(0, 200)}”.`;
-  return { status: 'mismatch', matchedFactKey: factKey, detail };
+export function contradictedBy(fact: { factKey: string; text: string; place?: Place }): Judgement {
+  const detail = `The verified fact says “${fact.text.slice(0, 200)}”.`;
+  return { status: 'mismatch', matchedFactKey: fact.factKey, detail, place: fact.place };
 }
 
 /** The owner reads the detail behind “No verified fact backs …”. */

@@ -1,17 +1,17 @@
 import { cutText } from '#shared/cut-text.ts';
-import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { CheckedClaims } from './audit-claims.ts';
 
-/** What the owner reads of the claims that no fact backs. */
-export function claimDoubts({ findings }: ClaimAudit): string[] {
-  const doubts = findings
-    .filter(({ status }) => status !== 'verified')
-    .map(({ category, extracted, status, detail }) => {
-      if (status === 'unverified') return detail;
-      const claim = `“${cutText(extracted, 120)}”`;
-      return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
-    });
+/** What the owner reads of the claims that no fact backs, and is asked to save for them. */
+export function claimDoubts({ findings, questions }: CheckedClaims): string[] {
+  const doubted = findings.filter(({ status }) => status !== 'verified');
+  const doubts = doubted.flatMap((finding) => {
+    const { category, extracted, status, matchedFactKey, detail } = finding;
+    if (status === 'unverified') return questions.has(finding) ? [] : detail;
+    const claim = `${CLAIM_WORDS[category] ?? category} “${cutText(extracted, 120)}”`;
+    return `The ${claim} contradicts your verified fact “${matchedFactKey}”. ${detail}`;
+  });
   // One fact can back several claims.
-  return [...new Set(doubts)].slice(0, 20);
+  return [...new Set([...doubts, ...questions.values()])];
 }
 
 const CLAIM_WORDS: Readonly<Record<string, string>> = { abn: 'ABN', phone: 'phone number' };

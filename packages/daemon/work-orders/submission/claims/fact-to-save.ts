@@ -2,10 +2,7 @@ import type { FactValues } from '../../facts-for-claims.ts';
 import type { Auditor } from './auditor.ts';
 import type { Said } from './said.ts';
 
-/**
- * The fact that would back a claim, if one can. Whether it does is tried out, since the same rule will judge it. Saving a
- * fact replaces the one with its key, so each gets a key of its own, and the same words are asked for under one.
- */
+/** The fact that would back a claim, if one can. Whether it does is tried out, since the same rule will judge it. */
 export function factToSave<Claim extends Said, Saved>(
   claim: Claim,
   { factKey, wordings, savedIn, judge }: Auditor<Claim, Saved>,
@@ -15,22 +12,21 @@ export function factToSave<Claim extends Said, Saved>(
   const backs = (words: string) =>
     judge(claim, [...saved, ...savedIn({ [factKey]: words })]).status === 'verified';
   const words = wordings(claim).find(backs);
-  if (words === undefined) return null;
+  return words === undefined ? null : { key: freeKey(factKey, words, taken), words };
+}
+
+/** Saving a fact replaces the one with its key, so each gets a key of its own, and the same words are asked for under one. */
+export function freeKey(factKey: string, words: string, taken: FactValues): string {
   let key = factKey;
   for (let count = 2; key in taken && taken[key] !== words; count += 1) key = `${factKey}_${count}`;
-  return { key, words };
+  return key;
 }
 
 /**
  * Tells of a claim that nothing backs, and what to do about it. Where a fact has its value, the detail names that, and the
  * agent may only have to call it the same.
  */
-export function doubtInWords(
-  claimed: string,
-  detail: string,
-  hasValueOfFact: boolean,
-  factKey: string | undefined,
-): string {
+export function doubtInWords(claimed: string, factKey?: string, detail = '', hasValueOfFact = false): string {
   const toSave = `save these words under the fact key “${factKey}”.`;
   const ifOther = factKey ? `If not, and this is true, ${toSave}` : 'If not, have it taken out.';
   const ifNew = factKey ? `If it is true, ${toSave}` : 'Have it put in other words, or taken out.';

@@ -1,3 +1,4 @@
+import { writtenAmount } from './amounts.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { withoutMarks } from './fact-to-save.ts';
 import { isSaidAgain, judgeOld } from './old-prices.ts';
@@ -13,12 +14,13 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings({ extracted, start, end, value, toldBy, before, behind }) {
+  wordings(price) {
+    const { extracted, start, end, toldBy, before, behind } = price;
     const names = toldBy.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
     );
-    // In data, prices have no sign.
-    return [extracted.slice(0, end - start), `$${value}`].map((amount) => {
+    // Earlier versions asked for those in data without a sign.
+    return [writtenAmount(price), extracted.slice(0, end - start)].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
       return [...new Set([...names, own])]
         .filter(Boolean)

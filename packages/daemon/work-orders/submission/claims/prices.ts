@@ -5,7 +5,7 @@ import { withoutMarks } from './fact-to-save.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
-import type { Said } from './said.ts';
+import type { Place, Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
 import { readOnce, wordSet } from './words.ts';
@@ -39,8 +39,10 @@ type Terms = ReadonlySet<string>;
 
 export interface SavedPrice extends Price {
   factKey: string;
-  /** All that the fact says. */
+  /** All that the fact says or, of a list of prices, its own part. */
   text: string;
+  /** Where the fact has its amount. */
+  place?: Place;
   /** The terms of all that it says of this price, with how much each tells. */
   terms: ReadonlyMap<string, number>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
@@ -69,6 +71,14 @@ const SORTS = {
 /** A key that only says that prices follow. A further fact of them is saved as "prices_2", which is no size. */
 const OF_A_LIST = /^(?:menu|prices|services|treatments)(?: \d+)?$/;
 
+const NAMED_PRICE = /\p{L}{2}.*\$ ?\d|\$ ?\d.*\p{L}{2}/su;
+
+/** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part. */
+export function pricesListed(text: string): string[] {
+  const parts = text.split(' | ');
+  return parts.every((part) => NAMED_PRICE.test(part)) ? parts : [text];
+}
+
 export function savedPrices(facts: FactValues): SavedPrice[] {
   return factTexts(facts).flatMap((fact) => pricesIn(JSON.stringify(fact)));
 }
@@ -90,7 +100,8 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
-      return { ...priceOf(phrase, label), ...about, name, terms };
+      const its = { text: partAt(phrase.start, text), place: phrase };
+      return { ...priceOf(phrase, label), ...about, ...its, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
   if (!isGuess) return prices;
@@ -105,6 +116,12 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   };
   return prices.concat(Array.from(others, (value) => ({ ...number, value })));
 });
+
+/** Of a list, each price has a text of its own. */
+function partAt(start: number, text: string): string {
+  if (pricesListed(text).length === 1) return text;
+  return `${text.slice(0, start).split(' | ').at(-1)}${text.slice(start).split(' | ', 1)}`;
+}
 
 /** What goes with any work tells half as much, and so does a place: a dentist in Newtown does all there. */
 function weighed(text: string): ReadonlyMap<string, number> {

@@ -1,11 +1,14 @@
+export interface Place {
+  start: number;
+  end: number;
+}
+
 /** Something that a text says, where it stands. */
-export interface Said {
+export interface Said extends Place {
   /** As it is written. */
   extracted: string;
   /** One spelling for the same, however it is written. */
   value: string;
-  start: number;
-  end: number;
 }
 
 /** Finds what a text says in one way. What has no value isn't that. */

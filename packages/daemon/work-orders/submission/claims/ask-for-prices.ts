@@ -1,0 +1,90 @@
+import { cutText } from '#shared/cut-text.ts';
+import { LONGEST_FACT } from '#shared/longest-fact.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
+import { writtenAmount } from './amounts.ts';
+import type { Finding } from './auditor.ts';
+import { doubtInWords, freeKey } from './fact-to-save.ts';
+import type { Grounds } from './grounds.ts';
+import { plainText } from './plain-text.ts';
+import { PRICE_AUDITOR } from './price-auditor.ts';
+import { type PagePrice, pricesListed, savedPrices } from './prices.ts';
+import type { Place } from './said.ts';
+
+export interface AskedFacts {
+  /** By their keys. */
+  factsToSave: Record<string, string>;
+  /** What the owner reads of them, by the findings that they settle. */
+  questions: ReadonlyMap<Finding, string>;
+}
+
+const { factKey, judge, wordings } = PRICE_AUDITOR;
+
+/** Asks for all new prices in one fact, and for each fact that prices contradict with all of them in it. */
+export function askForPrices(
+  doubted: ReadonlyMap<PagePrice, Finding>,
+  { facts, asked }: Grounds,
+  taken: FactValues,
+): AskedFacts {
+  const answered = { ...facts };
+  const keys = new Map<PagePrice, string>();
+  const questions = new Map<Finding, string>();
+  for (const [price, finding] of doubted) {
+    const isNew = finding.status === 'unverified';
+    // Tried out for all prices at once, since the same rule will judge what the owner saves.
+    const answer = (isNew ? additions : corrections)(price, answered, taken).find(([key, words]) => {
+      const saved = savedPrices({ ...answered, [key]: words });
+      const areRight = [price, ...keys.keys()].every((each) => judge(each, saved).status === 'verified');
+      return areRight && words.length <= LONGEST_FACT;
+    });
+    if (answer) {
+      answered[answer[0]] = answer[1];
+      keys.set(price, answer[0]);
+    } else if (isNew) questions.set(finding, doubtInWords(cutText(wordings(price)[0]!, 120)));
+  }
+  const factsToSave: Record<string, string> = {};
+  const awaited = { ...facts, ...asked };
+  for (const [price, key] of keys) {
+    const words = String(answered[key]);
+    // Whoever saved the words of both orders would lose the first. But for what is saved, nobody waits.
+    const isFree = [facts[key], words].includes(awaited[key]);
+    if (isFree) factsToSave[key] = words;
+    const correction = isFree
+      ? `If the work is right, save this under the fact key “${key}”: “${words}”.`
+      : `Another Work Order asks for the fact “${key}” too. Have that one checked again and settled first, then this one.`;
+    questions.set(doubted.get(price)!, key in facts ? correction : doubtInWords(words, key));
+  }
+  return { factsToSave, questions };
+}
+
+type Answer = [key: string, words: string];
+
+/** New prices join others as far as each is still found there by its own words. */
+function additions(price: PagePrice, answered: FactValues, taken: FactValues): Answer[] {
+  const lists = Object.keys(answered).filter((key) => !(key in taken));
+  return wordings(price).flatMap((own) => [
+    ...lists
+      .map((key): Answer => [key, [...new Set([...pricesListed(String(answered[key])), own])].join(' | ')])
+      .filter(([, words]) => pricesListed(words).includes(own)),
+    [freeKey(factKey, own, { ...taken, ...answered }), own] as Answer,
+  ]);
+}
+
+/** The contradicted fact with the price in it. Of two amounts for one thing, the first stays. */
+function corrections(price: PagePrice, answered: FactValues): Answer[] {
+  const { matchedFactKey: key, place } = judge(price, savedPrices(answered));
+  const fact = key === null ? null : answered[key];
+  return place && typeof fact !== 'object'
+    ? [[key!, withAmount(String(fact), place, writtenAmount(price))]]
+    : [];
+}
+
+/** The place is one in the plain text, and all around it stays as the owner wrote it. */
+function withAmount(written: string, { start, end }: Place, amount: string): string {
+  const { length } = plainText(written);
+  const placeOf = (at: number) => {
+    let from = written.length;
+    while (plainText(written.slice(from)).length < length - at) from -= 1;
+    return from;
+  };
+  return `${written.slice(0, placeOf(start))}${amount}${written.slice(placeOf(end))}`;
+}

@@ -78,7 +78,7 @@ export function amountsIn({ key, label, text }: FactText): Said[] {
   const none = noFees(text);
   if (none.length > 0) return none;
   // "Free in business hours, $180 after hours" is held against its amount.
-  const free = /^(?:free|nil|none|no (?:fee|charge))\b[^$]*$/gi;
+  const free = /^(?:free|nil|none|no (?:fee|charge))\b(?=[^$]*$)/gi;
   if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
     return findSaid(text, free, () => '0');
   const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);

@@ -8,7 +8,7 @@ import type { Grounds } from './grounds.ts';
 import { plainText } from './plain-text.ts';
 import { PRICE_AUDITOR } from './price-auditor.ts';
 import { type PagePrice, pricesListed, savedPrices } from './prices.ts';
-import type { Place } from './said.ts';
+import type { Said } from './said.ts';
 
 export interface AskedFacts {
   /** By their keys. */
@@ -61,25 +61,27 @@ type Answer = [key: string, words: string];
 /** New prices join others as far as each is still found there by its own words. */
 function additions(price: PagePrice, answered: FactValues, taken: FactValues): Answer[] {
   const lists = Object.keys(answered).filter((key) => !(key in taken));
-  return wordings(price).flatMap((own) => [
-    ...lists
-      .map((key): Answer => [key, [...new Set([...pricesListed(String(answered[key])), own])].join(' | ')])
+  return wordings(price).flatMap((own) =>
+    [...lists, freeKey(factKey, own, { ...taken, ...answered })]
+      .map((key): Answer => {
+        const others = key in answered ? pricesListed(String(answered[key])) : [];
+        return [key, [...new Set([...others, own])].join(' | ')];
+      })
       .filter(([, words]) => pricesListed(words).includes(own)),
-    [freeKey(factKey, own, { ...taken, ...answered }), own] as Answer,
-  ]);
+  );
 }
 
 /** The contradicted fact with the price in it. Of two amounts for one thing, the first stays. */
 function corrections(price: PagePrice, answered: FactValues): Answer[] {
-  const { matchedFactKey: key, place } = judge(price, savedPrices(answered));
+  const { matchedFactKey: key, phrase } = judge(price, savedPrices(answered));
   const fact = key === null ? null : answered[key];
-  return place && typeof fact !== 'object'
-    ? [[key!, withAmount(String(fact), place, writtenAmount(price))]]
+  return phrase && typeof fact !== 'object'
+    ? [[key!, withAmount(String(fact), phrase, writtenAmount(price))]]
     : [];
 }
 
-/** The place is one in the plain text, and all around it stays as the owner wrote it. */
-function withAmount(written: string, { start, end }: Place, amount: string): string {
+/** Only the amount changes: all around it stays as the owner wrote it, also what is read in a plain form. */
+function withAmount(written: string, { start, end }: Said, amount: string): string {
   const { length } = plainText(written);
   const placeOf = (at: number) => {
     let from = written.length;

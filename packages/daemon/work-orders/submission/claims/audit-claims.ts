@@ -61,8 +61,9 @@ export function auditClaims(
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
     const { claims, isOld, judgeOld } = compare(claimsOn(old), claimsOn(now), auditor);
-    /** What the owner is asked for together. */
+    /** Those that the owner is asked about together. */
     const together = new Map<Claim, Finding>();
+    const nameOf = (claim: Claim) => cutText(auditor.wordings(claim)[0]!, 120);
     /** What the owner reads of a doubted claim, and is asked to save for it. */
     const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
       if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
@@ -72,7 +73,7 @@ export function auditClaims(
       if (category === 'price' && detail === '') return doubted();
       const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
       if (fact) factsToSave[fact.key] = fact.words;
-      const claimed = fact?.words ?? cutText(auditor.wordings(claim)[0]!, 120);
+      const claimed = fact?.words ?? nameOf(claim);
       // Of suburbs, the detail tells of jobs.
       const hasValueOfFact = detail !== '' && category !== 'suburb';
       return doubted(doubtInWords(claimed, fact?.key, detail, hasValueOfFact));
@@ -95,9 +96,9 @@ export function auditClaims(
         judgement = doubt;
       }
       const { status, matchedFactKey, detail } = judgement;
-      const finding = { category, extracted: claim.extracted, status, matchedFactKey, detail };
+      const told = detail || `No verified fact backs “${nameOf(claim)}”.`;
+      const finding = { category, extracted: claim.extracted, status, matchedFactKey, detail: told };
       if (status === 'mismatch' || detail === '') together.set(claim, finding);
-      finding.detail ||= `No verified fact backs “${cutText(auditor.wordings(claim)[0]!, 120)}”.`;
       found.set(key, finding);
     }
     return together;

@@ -1,8 +1,11 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
+import { writtenAmount } from './amounts.ts';
+import { withoutMarks } from './fact-to-save.ts';
 import type { Page } from './page.ts';
-import type { Place, Said } from './said.ts';
+import type { Phrase } from './phrases.ts';
+import type { Said } from './said.ts';
 
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
@@ -26,8 +29,8 @@ export interface Auditor<Claim extends Said, Saved> {
 }
 
 export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
-  /** Where the contradicted fact has what the claim says otherwise. */
-  place?: Place | undefined;
+  /** What of the fact a price contradicts. */
+  phrase?: Phrase | undefined;
 }
 
 export type Finding = ClaimAudit['findings'][number];
@@ -36,9 +39,11 @@ export function backedBy(factKey: string): Judgement {
   return { status: 'verified', matchedFactKey: factKey, detail: 'It matches the verified fact.' };
 }
 
-export function contradictedBy(fact: { factKey: string; text: string; place?: Place }): Judgement {
-  const detail = `The verified fact says “${fact.text.slice(0, 200)}”.`;
-  return { status: 'mismatch', matchedFactKey: fact.factKey, detail, place: fact.place };
+export function contradictedBy(fact: { factKey: string; text: string; phrase?: Phrase }): Judgement {
+  const { factKey, text, phrase } = fact;
+  const said = phrase ? withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`) : text;
+  const detail = `The verified fact says “${cutText(said, 200)}”.`;
+  return { status: 'mismatch', matchedFactKey: factKey, detail, phrase };
 }
 
 /** The owner reads the detail behind “No verified fact backs …”. */

@@ -7,7 +7,10 @@ import { claimsForPages } from './new-claims.ts';
 import { pageTexts } from './page-texts.ts';
 
 const audits: CheckedClaims[] = [];
-for (const { work, grounds } of workerData as readonly WorkToAudit[]) {
+for (const { work, grounds: alone } of workerData as readonly WorkToAudit[]) {
+  // Works that are told together ask for no fact under one key either.
+  const asked = Object.assign({}, alone.asked, ...audits.map(({ factsToSave }) => factsToSave));
+  const grounds = { ...alone, asked };
   audits.push(
     'summary' in work
       ? auditClaims(pageTexts(work.summary, work.pages), grounds, claimsForPages)

@@ -5,7 +5,7 @@ import { withoutMarks } from './fact-to-save.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
-import type { Place, Said } from './said.ts';
+import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
 import { readOnce, wordSet } from './words.ts';
@@ -41,8 +41,8 @@ export interface SavedPrice extends Price {
   factKey: string;
   /** All that the fact says or, of a list of prices, its own part. */
   text: string;
-  /** Where the fact has its amount. */
-  place?: Place;
+  /** What it says of this price alone. */
+  phrase?: Phrase;
   /** The terms of all that it says of this price, with how much each tells. */
   terms: ReadonlyMap<string, number>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
@@ -100,8 +100,8 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
-      const its = { text: partAt(phrase.start, text), place: phrase };
-      return { ...priceOf(phrase, label), ...about, ...its, name, terms };
+      const part = partAt(phrase.start, text);
+      return { ...priceOf(phrase, label), ...about, text: part, phrase, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
   if (!isGuess) return prices;

@@ -1,14 +1,11 @@
-export interface Place {
-  start: number;
-  end: number;
-}
-
 /** Something that a text says, where it stands. */
-export interface Said extends Place {
+export interface Said {
   /** As it is written. */
   extracted: string;
   /** One spelling for the same, however it is written. */
   value: string;
+  start: number;
+  end: number;
 }
 
 /** Finds what a text says in one way. What has no value isn't that. */

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import type { FactValues } from '../../facts-for-claims.ts';
+import { auditClaims } from './audit-claims.ts';
+import { auditWork } from './audit-work.ts';
+import { claimDoubts } from './claim-doubts.ts';
+
+function audit(added: string, facts: FactValues = {}, asked: FactValues = {}) {
+  return auditClaims([{ added, removed: '' }], { facts, unconfirmed: {}, asked, names: [], places: [] });
+}
+
+test('new prices are asked for in one line, and the card tells of each alone', () => {
+  const page = '- Wash: $45\n- Full groom: $85';
+  const { findings, factsToSave, ...more } = audit(page);
+  expect(claimDoubts({ findings, factsToSave, ...more })).toEqual([
+    'No verified fact backs “Wash: $45 | Full groom: $85”. If it is true, save these words under the fact key “prices”.',
+  ]);
+  expect(findings.map(({ detail }) => detail)).toEqual([
+    'No verified fact backs “Wash: $45”.',
+    'No verified fact backs “Full groom: $85”.',
+  ]);
+  const isRight = (text: string) => audit(text, factsToSave).passed;
+  expect([page, '- Wash: $85\n- Full groom: $45'].map(isRight)).toEqual([true, false]);
+});
+
+test('what has no word, or no amount, gets a fact of its own', () => {
+  const page =
+    '<p>Service:</p><p>$95</p><h3>Wash</h3><p>$45</p><p>No call-out fee in Perth</p><h3>Clip</h3><p>$15</p>';
+  const { factsToSave } = audit(page);
+  expect(Object.values(factsToSave)).toEqual(['$95', 'Wash: $45 | Clip: $15', 'No call-out fee in Perth']);
+  expect(audit(page, factsToSave).passed).toBe(true);
+});
+
+test('a long menu takes a few answers, each as long as a fact can be', () => {
+  const item = (at: number) =>
+    `- Dish ${'abcdefgh'[at % 8]}x${'klmnopqr'[at >> 3]}x, ${'so good '.repeat(8)}: $${at + 11}`;
+  const menu = Array.from({ length: 64 }, (_, at) => item(at)).join('\n');
+  const facts: FactValues = {};
+  const rounds = [];
+  for (let doubts = audit(menu); !doubts.passed; doubts = audit(menu, facts)) {
+    rounds.push(doubts.findings.filter(({ status }) => status === 'unverified').length);
+    for (const words of Object.values(doubts.factsToSave)) expect(words.length).toBeLessThanOrEqual(2_000);
+    Object.assign(facts, doubts.factsToSave);
+  }
+  expect(rounds).toEqual([40, 24]);
+});
+
+test.each([
+  [{ call_out_fee: 90 }, { call_out_fee: '$95' }],
+  [{ call_out_fee: 'Free on weekdays' }, { call_out_fee: '$95 on weekdays' }],
+  [{ call_out: 'No call-out fee' }, { call_out: '$95 call-out fee' }],
+  [{ prices: ['Call-out $90', 'Taps $120'] }, {}],
+  [{ prices: { call_out: '$90' } }, {}],
+])(
+  'a fact that says nothing but an amount still says a price, and no list is replaced by a text: %o',
+  (facts, expected) => {
+    const doubts = audit('Our call-out fee is $95.', facts);
+    expect(doubts.findings).toMatchObject([{ status: 'mismatch' }]);
+    expect(doubts.factsToSave).toEqual(expected);
+  },
+);
+
+test('of two amounts for one thing, the first is asked for', () => {
+  const doubts = audit('Wash: $49\n\nWash: $52', { prices: 'Wash: $45 | Full groom: $85' });
+  expect(claimDoubts(doubts)).toEqual([
+    'The price “$49” contradicts your verified fact “prices”. The verified fact says “Wash: $45”.',
+    'The price “$52” contradicts your verified fact “prices”. The verified fact says “Wash: $45”.',
+    'If the work is right, save this under the fact key “prices”: “Wash: $49 | Full groom: $85”.',
+  ]);
+});
+
+test('a fact that another order asks for waits for that one, unless it is saved', () => {
+  const [before, forOther] = ['Wash: $45 | Full groom: $85', 'Wash: $45 | Full groom: $92'];
+  const ask = (prices: string) => audit('Wash: $49', { prices }, { prices: forOther });
+  expect(ask(before).factsToSave).toEqual({});
+  expect(claimDoubts(ask(before)).at(-1)).toMatch(/^Another Work Order asks for the fact “prices” too\./);
+  expect(ask(forOther).factsToSave).toEqual({ prices: 'Wash: $49 | Full groom: $92' });
+});
+
+test('works that are told together ask under two keys', async () => {
+  const works = ['Wash: $45', 'Clip: $15'].map((summary) => ({
+    work: { summary, pages: [] },
+    grounds: { facts: {}, unconfirmed: {}, asked: {}, names: [], places: [] },
+  }));
+  const audits = await auditWork(works, new AbortController().signal);
+  expect(audits.map(({ factsToSave }) => factsToSave)).toEqual([
+    { prices: 'Wash: $45' },
+    { prices_2: 'Clip: $15' },
+  ]);
+  expect(claimDoubts(audits[1]!)).toHaveLength(1);
+});
+
+test.each([
+  ['Wash: $45 | Full groom: $85', 'Wash: $49', 'Wash: $49 | Full groom: $85'],
+  ['Wash $45, clip $15, groom $85', 'Groom: $92\n\nWash: $49', 'Wash $49, clip $15, groom $92'],
+  ['Coffee $4.50, tea $4.50', 'Tea: $4.80', 'Coffee $4.50, tea $4.80'],
+  [
+    'Mon–Fri cleaning: ½ day $45 per m²',
+    'Cleaning, Mon-Fri, ½ day: $49 per m²',
+    'Mon–Fri cleaning: ½ day $49 per m²',
+  ],
+  ['Hot water ..... $1,850', '- name: Hot water\n  price: 1950', 'Hot water ..... $1,950'],
+  [
+    'Bedrooms painted: $450–$650 each',
+    'Bedrooms painted: $480 to $690',
+    'Bedrooms painted: $480 to $690 each',
+  ],
+])('of a contradicted fact, only the amounts change: %s', (prices, added, expected) => {
+  const { factsToSave } = audit(added, { prices });
+  expect(factsToSave).toEqual({ prices: expected });
+  expect(audit(added, factsToSave).passed).toBe(true);
+});

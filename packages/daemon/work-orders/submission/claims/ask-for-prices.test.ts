@@ -59,6 +59,12 @@ test.each([
   },
 );
 
+test('a fact that is longer than Settings takes stays as it is, and takes no time', () => {
+  const prices = Array.from({ length: 3_000 }, (_, at) => `Dish ${at}, with all that goes well: $${at + 9}`);
+  const doubts = audit('Wash: $49', { prices: ['Wash: $45', ...prices].join(' | ') });
+  expect(doubts).toMatchObject({ findings: [{ status: 'mismatch' }], factsToSave: {} });
+});
+
 test('of two amounts for one thing, the first is asked for', () => {
   const doubts = audit('Wash: $49\n\nWash: $52', { prices: 'Wash: $45 | Full groom: $85' });
   expect(claimDoubts(doubts)).toEqual([

@@ -30,8 +30,9 @@ export function askForPrices(
   const questions = new Map<Finding, string>();
   for (const [price, finding] of doubted) {
     const isNew = finding.status === 'unverified';
+    const answers = isNew ? additions(price, answered, taken) : corrections(price, answered);
     // Tried out for all prices at once, since the same rule will judge what the owner saves.
-    const answer = (isNew ? additions : corrections)(price, answered, taken).find(([key, words]) => {
+    const answer = answers.find(([key, words]) => {
       const saved = savedPrices({ ...answered, [key]: words });
       const areRight = [price, ...keys.keys()].every((each) => judge(each, saved).status === 'verified');
       return areRight && words.length <= LONGEST_FACT;
@@ -75,9 +76,8 @@ function additions(price: PagePrice, answered: FactValues, taken: FactValues): A
 function corrections(price: PagePrice, answered: FactValues): Answer[] {
   const { matchedFactKey: key, phrase } = judge(price, savedPrices(answered));
   const fact = key === null ? null : answered[key];
-  return phrase && typeof fact !== 'object'
-    ? [[key!, withAmount(String(fact), phrase, writtenAmount(price))]]
-    : [];
+  if (!phrase || typeof fact === 'object' || String(fact).length > LONGEST_FACT) return [];
+  return [[key!, withAmount(String(fact), phrase, writtenAmount(price))]];
 }
 
 /** Only the amount changes: all around it stays as the owner wrote it, also what is read in a plain form. */

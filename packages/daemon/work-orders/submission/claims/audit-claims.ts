@@ -70,6 +70,7 @@ export function auditClaims(
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.
       if (status === 'verified' && key !== null && key in unconfirmed) return unconfirmedBy(key, claim);
+      // Where a fact has its amount, the owner decides on a price alone.
       if (category === 'price' && detail === '') return doubted();
       const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
       if (fact) factsToSave[fact.key] = fact.words;

@@ -73,7 +73,7 @@ const OF_A_LIST = /^(?:menu|prices|services|treatments)(?: \d+)?$/;
 
 const NAMED_PRICE = /\p{L}{2}.*\$ ?\d|\$ ?\d.*\p{L}{2}/su;
 
-/** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part. */
+/** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part, as "Deck: $50 | $60" is. */
 export function pricesListed(text: string): string[] {
   const parts = text.split(' | ');
   return parts.every((part) => NAMED_PRICE.test(part)) ? parts : [text];
@@ -93,6 +93,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const key = `${fact.key.replace(OF_A_LIST, '')} ${fact.label}`;
   const topic = termsIn(key);
   const about = { factKey, text, isGuess, isNumber: false };
+  const isList = pricesListed(text).length > 1;
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind } = phrase;
@@ -100,8 +101,8 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
-      const part = partAt(phrase.start, text);
-      return { ...priceOf(phrase, label), ...about, text: part, phrase, name, terms };
+      const own = isList ? partAt(phrase.start, text) : text;
+      return { ...priceOf(phrase, label), ...about, text: own, phrase, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
   if (!isGuess) return prices;
@@ -117,10 +118,9 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   return prices.concat(Array.from(others, (value) => ({ ...number, value })));
 });
 
-/** Of a list, each price has a text of its own. */
-function partAt(start: number, text: string): string {
-  if (pricesListed(text).length === 1) return text;
-  return `${text.slice(0, start).split(' | ').at(-1)}${text.slice(start).split(' | ', 1)}`;
+function partAt(place: number, text: string): string {
+  const [start, end] = [text.lastIndexOf(' | ', place), text.indexOf(' | ', place)];
+  return text.slice(start === -1 ? 0 : start + 3, end === -1 ? undefined : end);
 }
 
 /** What goes with any work tells half as much, and so does a place: a dentist in Newtown does all there. */

@@ -77,7 +77,7 @@ const RIDGEGUM: Omit<ToldOrder, 'site'>[] = [
       claims: [
         {
           ...{ category: 'price', extracted: 'from $180', status: 'mismatch' },
-          ...{ matchedFactKey: 'price_stump_grinding', detail: 'Your verified fact says “from $220”.' },
+          ...{ matchedFactKey: 'price_stump_grinding', detail: 'The verified fact says “from $220”.' },
         },
         {
           ...{ category: 'warranty', extracted: '30-day clean-up guarantee', status: 'unverified' },
@@ -85,7 +85,11 @@ const RIDGEGUM: Omit<ToldOrder, 'site'>[] = [
         },
         PHONE,
       ],
-      needs: ['The price “from $180” contradicts your verified fact.', UNBACKED],
+      needs: [
+        'The price “from $180” contradicts your verified fact “price_stump_grinding”. The verified fact says “from $220”.',
+        UNBACKED,
+        'If the work is right, save this under the fact key “price_stump_grinding”: “from $180”.',
+      ],
     },
   },
   {

@@ -14,13 +14,13 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings(price) {
-    const { extracted, start, end, toldBy, before, behind } = price;
+  wordings({ extracted, start, end, value, toldBy, before, behind }) {
     const names = toldBy.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
     );
     // Earlier versions asked for those in data without a sign.
-    return [writtenAmount(price), extracted.slice(0, end - start)].map((amount) => {
+    const written = writtenAmount({ extracted, start, end, value });
+    return [written, extracted.slice(0, end - start)].map((amount) => {
       const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
       return [...new Set([...names, own])]
         .filter(Boolean)

@@ -37,7 +37,7 @@ export type PagesBefore = Record<string, readonly string[]>;
 export interface SubmissionResult {
   build: BuildVerification;
   claimAudit: ClaimAudit;
-  /** What the owner was asked to save for claims that nothing backed; not in results of earlier versions. */
+  /** What the owner was asked to save, by the keys of the facts; not in results of earlier versions. */
   factsToSave?: Record<string, string>;
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */

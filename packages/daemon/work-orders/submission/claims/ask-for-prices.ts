@@ -25,6 +25,7 @@ export function askForPrices(
   { facts, asked }: Grounds,
   taken: FactValues,
 ): AskedFacts {
+  /** The facts as they are once the owner has saved all that is asked for, and the key of the one that then backs each price. */
   const answered = { ...facts };
   const keys = new Map<PagePrice, string>();
   const questions = new Map<Finding, string>();
@@ -46,7 +47,7 @@ export function askForPrices(
   const awaited = { ...facts, ...asked };
   for (const [price, key] of keys) {
     const words = String(answered[key]);
-    // Whoever saved the words of both orders would lose the first. But for what is saved, nobody waits.
+    // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
     const isFree = [facts[key], words].includes(awaited[key]);
     if (isFree) factsToSave[key] = words;
     const correction = isFree
@@ -61,15 +62,15 @@ type Answer = [key: string, words: string];
 
 /** New prices join others as far as each is still found there by its own words. */
 function additions(price: PagePrice, answered: FactValues, taken: FactValues): Answer[] {
-  const lists = Object.keys(answered).filter((key) => !(key in taken));
-  return wordings(price).flatMap((own) =>
-    [...lists, freeKey(factKey, own, { ...taken, ...answered })]
-      .map((key): Answer => {
-        const others = key in answered ? pricesListed(String(answered[key])) : [];
-        return [key, [...new Set([...others, own])].join(' | ')];
-      })
-      .filter(([, words]) => pricesListed(words).includes(own)),
-  );
+  const own = wordings(price)[0]!;
+  const lists = Object.entries(answered).filter(([key]) => !(key in taken));
+  const longer = lists.map(([key, words]): Answer => {
+    return [key, [...new Set([...pricesListed(String(words)), own])].join(' | ')];
+  });
+  return [
+    ...longer.filter(([, words]) => pricesListed(words).includes(own)),
+    [freeKey(factKey, own, { ...taken, ...answered }), own],
+  ];
 }
 
 /** The contradicted fact with the price in it. Of two amounts for one thing, the first stays. */

@@ -17,7 +17,7 @@ import { isFile, isHostsNotice, turnsProgramsAway } from '../sources/web/is-page
 import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
-import type { Asset } from './read-live-page.ts';
+import type { Asset, LivePage } from './read-live-page.ts';
 
 /** What the check asks of a page, but for what it lacked before its Work Order. */
 export const CANARY_RULES = { requireHttp200: true, maxRedirects: 1, requireRawHtmlText: true };
@@ -44,6 +44,10 @@ export interface LiveCheck {
   mayAsk?: ((address: string) => boolean) | undefined;
 }
 
+export interface AskedPage extends HttpAnswer {
+  page: LivePage;
+}
+
 type Result = Omit<CanaryVerifyResult, 'scheduledInspectionId' | 'scheduledInspectionDueAt'>;
 type Check = Result['checks'][number];
 type DeadAsset = Result['deadAssets'][number];
@@ -65,31 +69,21 @@ const ASSET_TIMEOUT_MS = 5_000;
 
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
-  { http, storeWork }: ServiceContext,
+  service: ServiceContext,
   { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayLack, mayAsk }: LiveCheck,
   signal?: AbortSignal,
+  /** Where the page has been asked for already. */
+  asked?: AskedPage,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
   const limits = { mayFollow: mayAsk, signal };
-  let answer: HttpAnswer;
-  try {
-    answer = await http.request({
-      url,
-      tries: 2,
-      timeoutMs: TIMEOUT_MS,
-      maxBytes: MAX_PAGE_BYTES,
-      tooLong: 'cut',
-      ...limits,
-    });
-  } catch (error) {
-    if (!(error instanceof HttpFailure)) throw error;
-    return { ...unanswered(url, error.message), checkedAtUtc };
-  }
-  const page = await storeWork.read('readLivePage', { html: answerText(answer), address: answer.url });
+  const answer = asked ?? (await askPage(service, url, limits));
+  if (answer instanceof HttpFailure) return { ...unanswered(url, answer.message), checkedAtUtc };
+  const { page } = answer;
   const assets = mayAsk ? page.assets.filter((asset) => mayAsk(asset.url)) : page.assets;
   const [deadAssets, robots] = await Promise.all([
-    findDeadAssets(http, assets, limits),
-    readRobots(http, answer.url, limits),
+    findDeadAssets(service.http, assets, limits),
+    readRobots(service.http, answer.url, limits),
   ]);
   const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
   const hops = answer.redirects.length;
@@ -166,6 +160,29 @@ export async function checkLivePage(
     robotsAiBlocked: robots ?? [],
     checks,
   };
+}
+
+/** Asks for a page, and for nothing that it shows. */
+export async function askPage(
+  { http, storeWork }: ServiceContext,
+  url: string,
+  limits: Limits,
+): Promise<AskedPage | HttpFailure> {
+  try {
+    const answer = await http.request({
+      url,
+      tries: 2,
+      timeoutMs: TIMEOUT_MS,
+      maxBytes: MAX_PAGE_BYTES,
+      tooLong: 'cut',
+      ...limits,
+    });
+    const page = await storeWork.read('readLivePage', { html: answerText(answer), address: answer.url });
+    return { ...answer, page };
+  } catch (error) {
+    if (error instanceof HttpFailure) return error;
+    throw error;
+  }
 }
 
 /** Which file fails, on whatever host, and how: one that was only slow before the release may be gone since. */

@@ -44,3 +44,30 @@ test.each([
 ])('%s: whether that is a navigation', (_what, html, hasNav) => {
   expect(readLivePage(html, 'https://a.example/')).toMatchObject({ hasNav });
 });
+
+const PAGE = `<title>Fees</title><meta name="description" content="From $75">
+<script type="application/ld+json">{"@type": "Dentist"}</script><script src="/menu.js?v=1" nonce="a1"></script>
+<p>Check-up: $75 <a href="tel:0893351234">Call</a> <a href="/book?for=clean&key=4f03f8a1468c">Book</a></p>
+<img src="/team.jpg?v=1763967036" alt="Our team"><a href="/cdn-cgi/l/email-protection#72bcc609">Write</a>
+<input type="hidden" name="csrf" value="624ff5fd17">`;
+
+test.each([
+  ['>Fees<', '>All fees<', true],
+  ['From $75', 'From $85', true],
+  ['Check-up: $75', 'Check-up: $85', true],
+  ['"Dentist"', '"Plumber"', true],
+  ['tel:0893351234', 'tel:0893354321', true],
+  ['for=clean', 'for=check-up', true],
+  ['/team.jpg', '/team-2.jpg', true],
+  ['Our team', 'Ann and Bob', true],
+  ['/menu.js?v=1', '/menu.js?v=2', false],
+  ['nonce="a1"', 'nonce="b2"', false],
+  ['key=4f03f8a1468c', 'key=2594e777bb00', false],
+  ['v=1763967036', 'v=1767362400', false],
+  ['#72bcc609', '#8cdbf69d', false],
+  ['624ff5fd17', '2ecfd70b29', false],
+])('whether a page says something else with %s for %s', (was, is, expected) => {
+  const read = (html: string) => readLivePage(html, 'https://a.example/').contentSha256;
+  expect(PAGE).toContain(was);
+  expect(read(PAGE.replace(was, is)) !== read(PAGE)).toBe(expected);
+});

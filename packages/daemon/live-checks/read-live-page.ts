@@ -1,7 +1,7 @@
 import { parseJson } from '#shared/parse-json.ts';
 import { TagParser } from '../sources/web/flat-parser.ts';
 import { pageBase } from '../sources/web/page-base.ts';
-import { type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
+import { fingerprintOf, type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
 
 export interface Asset {
   url: string;
@@ -9,7 +9,7 @@ export interface Asset {
 }
 
 /** What a page offers to whoever opens it, as it is served. */
-export interface LivePage extends Pick<PageContent, 'h1' | 'canonical' | 'robots'> {
+export interface LivePage extends Pick<PageContent, 'title' | 'h1' | 'canonical' | 'robots'> {
   wordCount: number;
   hasNav: boolean;
   /** Something to call, write to, fill in or order by. */
@@ -18,6 +18,9 @@ export interface LivePage extends Pick<PageContent, 'h1' | 'canonical' | 'robots
   /** All of its structured data can be read. */
   isDataSound: boolean;
   assets: Asset[];
+  /** Fingerprints of its visible text, as a crawl keeps it, and of all that it says. */
+  textSha256: string;
+  contentSha256: string;
 }
 
 const LEADS_TO_CONTACT =
@@ -29,11 +32,15 @@ const MAY_BE_MENU = /^(?:header|footer|section|aside|div|table|td|ul|ol|menu)$/;
 const SAYS_MENU = /nav(?![ay])|menu/i;
 /** What old browsers needed around scripts, and some sites still put around their data. Search engines pass over it. */
 const AROUND_DATA = /^(\/[/*] ?)?<!(--|\[CDATA\[)( ?\*\/)?|(\/[/*] ?)?(--|\]\])>( ?\*\/)?$/g;
+/** What can differ in an address with each request: times, tokens, and the code that stands for a hidden e-mail address. */
+const PASSING = /#.*|=(?=[a-z_-]*\d)[\w-]{8,}(?=[?&#]|$)/gi;
 
 export function readLivePage(html: string, address: string): LivePage {
-  const { h1, canonical, robots, text } = readContent(html, address);
+  const { title, description, h1, canonical, robots, text } = readContent(html, address);
   const assets = new Map<string, Asset>();
   const data: string[] = [];
+  /** Where its links lead, and what it shows besides its text. */
+  const parts: string[] = [];
   let hasNav = false;
   let hasCta = false;
   let isData = false;
@@ -52,7 +59,7 @@ export function readLivePage(html: string, address: string): LivePage {
     if (tag === menu && --depth === 0) menu = null;
   };
   const parser = new TagParser(html, closed, {
-    onopentag(tag, { id, class: classes, href, src, rel, type, role }) {
+    onopentag(tag, { id, class: classes, href, src, alt, rel, type, role }) {
       if (tag === 'base') base = pageBase(href, address) ?? base;
       if (tag === 'nav' || role === 'navigation') hasNav = true;
       if (MAY_BE_MENU.test(tag) && SAYS_MENU.test([tag, id, classes].join(' '))) menu ??= tag;
@@ -63,6 +70,10 @@ export function readLivePage(html: string, address: string): LivePage {
         hasCta = true;
       }
       if (tag === 'a') isLink = true;
+      // Scripts and stylesheets have another name whenever a site is built.
+      if (tag !== 'script' && tag !== 'link') {
+        parts.push(...[href, src, alt].flatMap((part) => part?.replaceAll(PASSING, '') ?? []));
+      }
       if (tag === 'img') add('image', src);
       if (tag === 'link' && /\bstylesheet\b/i.test(rel ?? '')) add('stylesheet', href);
       if (tag === 'script') {
@@ -83,6 +94,7 @@ export function readLivePage(html: string, address: string): LivePage {
     .filter((json) => json.trim() !== '')
     .map(parseJson);
   return {
+    title,
     h1,
     canonical,
     robots,
@@ -92,6 +104,8 @@ export function readLivePage(html: string, address: string): LivePage {
     jsonLdTypes: typesIn(read),
     isDataSound: read.every((value) => value !== undefined),
     assets: [...assets.values()],
+    textSha256: fingerprintOf(text),
+    contentSha256: fingerprintOf(JSON.stringify([title, description, text, data, parts])),
   };
 }
 

@@ -4,10 +4,12 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
-import { checkLivePage, failureOf, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
+import { askPage, checkLivePage, failureOf, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { presentAddresses } from '../sites/own-hosts.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
 import { acceptanceChecks, usualChecks } from './add-work-order.ts';
+import { lastRead } from './submission/standing-pages.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /**
@@ -60,7 +62,7 @@ export function askedFor(order: WorkOrderRow): string[] {
  * What each page of an order can do without: what it lacked before, and what the order has removed. Where nobody knows
  * what it lacked, all but its text.
  */
-export function mayLack(order: WorkOrderRow, before: PagesBefore = {}): LiveCheck['mayLack'] {
+export function mayLack(order: WorkOrderRow, before: PagesBefore['before'] = {}): LiveCheck['mayLack'] {
   const asked = askedFor(order);
   const removed = namedIn((textOf(order).match(TO_GO) ?? []).join('\n'));
   return (address) =>
@@ -103,33 +105,43 @@ function namedIn(text: string): string[] {
   return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
 }
 
-/** Looks at an order's pages as they still are. What an earlier look found stands, since the work may be live by now. */
+/** Looks at an order's pages as they still are. What one lacked at first stands, since the work may be live by now. */
 export async function lookBefore(
   service: ServiceContext,
   site: SiteRow,
   order: WorkOrderRow,
   signal: AbortSignal,
 ): Promise<PagesBefore> {
-  const before = { ...getLatestResult(service.stores.control, order.id)?.before };
+  const { control, workspace } = service.stores;
+  const before = { ...getLatestResult(control, order.id)?.before };
+  const saidBefore: Record<string, string> = {};
   const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
   // Agents make orders too, and could have anybody asked.
-  const mayAsk = presentAddresses(service.stores.workspace, site);
-  for (const target of targetsOf(order)) {
+  const mayAsk = presentAddresses(workspace, site);
+  const targets = targetsOf(order);
+  for (const target of targets) {
     const url = targetAddress(site, target);
-    if (url === null || placeOf(url) in before) continue;
-    const page = { url, siteUrl: site.url, mayBeHidden: true, mayLeadOn: false, mayLack: () => [], mayAsk };
-    const { httpStatus, checks, deadAssets } = await checkLivePage(service, page, time);
+    if (url === null) continue;
+    const answer = await askPage(service, url, { mayFollow: mayAsk, signal: time });
     // A silent site would be silent for each of its pages.
-    if (httpStatus === null) break;
+    if (answer instanceof HttpFailure) break;
+    const { title, textSha256, contentSha256 } = answer.page;
+    const read = lastRead(workspace, site, order, target);
+    // Else the work may be live already.
+    if (read?.title === title && read.raw_visible_text_sha256 === textSha256) saidBefore[url] = contentSha256;
+    if (placeOf(url) in before) continue;
+    const page = { url, siteUrl: site.url, mayBeHidden: true, mayLeadOn: false, mayLack: () => [], mayAsk };
+    const { checks, deadAssets } = await checkLivePage(service, page, time, answer);
     const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
     // What came in place of the page says nothing of it.
-    if (failed.includes('fetch') || httpStatus >= 500) continue;
+    if (failed.includes('fetch') || answer.status >= 500) continue;
     // Where there was no page yet, only what comes with the layout may be missing.
-    const isThere = httpStatus === 200 && !failed.includes('finalUrl');
+    const isThere = answer.status === 200 && !failed.includes('finalUrl');
     const dead = deadAssets.filter((asset) => !isToMend(order, asset)).map(failureOf);
     before[placeOf(url)] = [...(isThere ? failed : LAYOUT), ...dead];
   }
-  return before;
+  const areKnown = Object.keys(saidBefore).length === targets.length;
+  return { before, saidBefore: areKnown ? saidBefore : null };
 }
 
 /** A preview has its page at the same place of another host. */

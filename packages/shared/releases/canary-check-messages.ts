@@ -14,6 +14,7 @@ export const CANARY_CHECK_MESSAGES = {
   expectedH1: 'Heading differs from the expected text.',
   finalUrl: 'The page redirected to a different URL.',
   fetch: 'The page could not be reached.',
+  changePresent: 'The page is as it was before the work. See that the change is live, then check again.',
 } as const;
 
 export type CanaryCheck = keyof typeof CANARY_CHECK_MESSAGES;
@@ -34,4 +35,5 @@ export const CANARY_CHECK_LABELS: Readonly<Record<CanaryCheck, string>> = {
   expectedH1: 'Expected heading',
   finalUrl: 'Stays at its URL',
   fetch: 'Can be reached',
+  changePresent: 'Change',
 };

@@ -73,8 +73,7 @@ export async function checkSubmission(
   }
 }
 
-interface Found {
-  before: PagesBefore;
+interface Found extends PagesBefore {
   build: BuildVerification;
   claimAudit: ClaimAudit;
   factsToSave: Record<string, string>;
@@ -95,7 +94,7 @@ async function examine(
   const settings = getSiteVerification(control, site.site_uid);
   progress({ done: 0, total: 3, label: 'Checking the build' });
   const work = base && head ? { title: order.title, base, head, leasedAt: order.base_commit } : null;
-  const [before, pages] = await Promise.all([
+  const [{ before, saidBefore }, pages] = await Promise.all([
     lookBefore(service, site, order, signal),
     work ? [] : standingPages(service, site, order, signal),
   ]);
@@ -132,13 +131,13 @@ async function examine(
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });
-  return { before, build, claimAudit, factsToSave, canaryResult, needsInputReasons };
+  return { before, saidBefore, build, claimAudit, factsToSave, canaryResult, needsInputReasons };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { before, build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
+  { before, saidBefore, build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
@@ -154,7 +153,7 @@ function settle(
   changeSubmission(control, submission.id, {
     status: 'running',
     result: {
-      ...{ before, build, claimAudit, factsToSave, needsInputReasons },
+      ...{ before, saidBefore, build, claimAudit, factsToSave, needsInputReasons },
       ...(canaryResult && { canaryUrl: canaryResult.url }),
     },
   });

@@ -51,7 +51,7 @@ export async function standingPages(
 }
 
 /** What the last crawl before an order read at the address of a target. */
-function lastRead(
+export function lastRead(
   { db }: WorkspaceStore,
   site: SiteRow,
   { created_at: madeAt }: WorkOrderRow,

@@ -3,7 +3,7 @@ import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts'
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
 import type { Optional } from '#shared/optional.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { ControlStore } from './control-store.ts';
 
@@ -30,11 +30,16 @@ export interface WorkOrderSubmissionRow {
   finished_at: string | null;
 }
 
-/** What each page of an order lacked before the work on it, by its path: live checks by name, and files by how they failed. */
-export type PagesBefore = Record<string, readonly string[]>;
+/** What is known of an order's pages before the work on them. */
+export interface PagesBefore {
+  /** What each lacked, by its path: live checks by name, and files by how they failed. */
+  before: Record<string, readonly string[]>;
+  /** Fingerprints of all that they said, by address. Null unless all are known, or once a live check told of them. */
+  saidBefore: Record<string, string> | null;
+}
 
-/** What the check of a submission found. */
-export interface SubmissionResult {
+/** What the check of a submission found. Results of earlier versions have nothing of the pages. */
+export interface SubmissionResult extends Partial<PagesBefore> {
   build: BuildVerification;
   claimAudit: ClaimAudit;
   /** What the owner was asked to save, by the keys of the facts; not in results of earlier versions. */
@@ -42,8 +47,6 @@ export interface SubmissionResult {
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */
   canaryUrl?: string;
-  /** Not in results of earlier versions. */
-  before?: PagesBefore;
 }
 
 export interface NewSubmission {
@@ -138,6 +141,20 @@ export function getLatestResult({ db }: ControlStore, workOrderId: string): Subm
     { workOrderId },
   );
   return row && JSON.parse(row.result_json);
+}
+
+/** Forgets what the pages of an order said before the work on them, and answers whether that was known. */
+export function forgetSaidBefore({ db }: ControlStore, workOrderId: string): boolean {
+  return writeTx(
+    db,
+    () =>
+      run(
+        db,
+        `UPDATE work_order_submissions SET result_json = json_set(result_json, '$.saidBefore', NULL)
+         WHERE work_order_id = :workOrderId AND result_json ->> 'saidBefore' IS NOT NULL`,
+        { workOrderId },
+      ) > 0,
+  );
 }
 
 /** With its number among all that were handed in, as the times of two can be the same. */

@@ -1,9 +1,9 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { InboxSettingsTab, InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { useAppLinkOpen, useNotificationOpen } from '../navigation/open-from-outside.ts';
 import type { AnyTarget } from '../navigation/place.ts';
 import { useRevealFocus } from '../navigation/reveal-focus.ts';
-import { useHashNavigation } from '../navigation/use-hash-navigation.ts';
+import { readHashTarget, useHashNavigation } from '../navigation/use-hash-navigation.ts';
 import { useSteadyFirst } from '../navigation/use-steady-first.ts';
 import type { SettingsGroupId } from '../screens/settings/groups.ts';
 import {
@@ -14,7 +14,7 @@ import {
   currentTarget,
   type Destination,
   leaving,
-  START,
+  startAt,
   type Whereabouts,
 } from './whereabouts.ts';
 
@@ -23,7 +23,7 @@ export type Places = ReturnType<typeof useWhereabouts>;
 /** Where the owner is, and every way to get elsewhere: through the window, its address, links and notifications. */
 export function useWhereabouts(siteIds: ReadonlySet<string> | undefined) {
   const firstSiteUid = useSteadyFirst(siteIds && [...siteIds]);
-  const [at, setAt] = useState(START);
+  const [at, setAt] = useState(() => startAt(readHashTarget()));
   const current = useMemo(() => currentTarget(at, firstSiteUid), [at, firstSiteUid]);
   const ways = useMemo(() => {
     const go = (to: Destination, way: (from: Whereabouts) => Whereabouts) =>
@@ -45,8 +45,6 @@ export function useWhereabouts(siteIds: ReadonlySet<string> | undefined) {
   }, [firstSiteUid, siteIds]);
 
   useHashNavigation(current, ways.openTarget);
-  // The address that the window starts with was not chosen in it.
-  useEffect(() => setAt((start) => ({ ...start, setupOpen: null })), []);
   useNotificationOpen(ways.openTarget);
   useAppLinkOpen(ways.openTarget);
   useRevealFocus(at.focusRequest && { focus: at.focusRequest.target.focus, nonce: at.focusRequest.nonce });

@@ -41,6 +41,11 @@ export const START: Whereabouts = {
   openAddSiteOnPortfolio: false,
 };
 
+/** The place that a window's address asks for is not chosen in the window. */
+export function startAt(asked: AppTarget | null): Whereabouts {
+  return asked ? { ...atTarget(START, asked, null), setupOpen: null } : START;
+}
+
 /**
  * Where the owner sets out from on the way to a screen, be it from the setup guide. A removed site stays for as long as
  * its screen is open, and then makes way for the first one.

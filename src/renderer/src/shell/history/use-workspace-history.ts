@@ -1,8 +1,7 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { isDialogOpen } from '../../components/keyboard/is-dialog-open.ts';
 import { isTypingTarget } from '../../components/keyboard/is-typing-target.ts';
-import { type AppTarget, sameTarget } from '../../navigation/place.ts';
-import { readHashTarget } from '../../navigation/use-hash-navigation.ts';
+import type { AppTarget } from '../../navigation/place.ts';
 import { findStep, NO_HISTORY, withPlace } from './place-history.ts';
 
 export interface WorkspaceHistory {
@@ -21,14 +20,9 @@ export function useWorkspaceHistory(
   siteIds: ReadonlySet<string> | null,
 ): WorkspaceHistory {
   const [history, setHistory] = useState(NO_HISTORY);
-  /** The place that the window was opened for. The screen that shows before it is no place anybody went to. */
-  const [asked] = useState(readHashTarget);
-  const start = useRef(asked);
 
   useEffect(() => {
-    if (!current || (start.current && !sameTarget(start.current, current))) return;
-    start.current = null;
-    setHistory((before) => withPlace(before, current));
+    if (current) setHistory((before) => withPlace(before, current));
   }, [current]);
 
   function goTo(step: -1 | 1) {

@@ -48,7 +48,7 @@ test.each([
 const PAGE = `<title>Fees</title><meta name="description" content="From $75">
 <script type="application/ld+json">{"@type": "Dentist"}</script><script src="/menu.js?v=1" nonce="a1"></script>
 <p>Check-up: $75 <a href="tel:0893351234">Call</a> <a href="/book?for=clean&key=4f03f8a1468c">Book</a></p>
-<img src="/team.jpg?v=1763967036" alt="Our team"><a href="/cdn-cgi/l/email-protection#72bcc609">Write</a>
+<img src="/team.jpg?v=1763967036" alt="Our #1 team"><a href="/cdn-cgi/l/email-protection#72bcc609">Write</a>
 <input type="hidden" name="csrf" value="624ff5fd17">`;
 
 test.each([
@@ -59,7 +59,7 @@ test.each([
   ['tel:0893351234', 'tel:0893354321', true],
   ['for=clean', 'for=check-up', true],
   ['/team.jpg', '/team-2.jpg', true],
-  ['Our team', 'Ann and Bob', true],
+  ['#1 team', '#1 dentists', true],
   ['/menu.js?v=1', '/menu.js?v=2', false],
   ['nonce="a1"', 'nonce="b2"', false],
   ['key=4f03f8a1468c', 'key=2594e777bb00', false],

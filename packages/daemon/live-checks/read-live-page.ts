@@ -72,7 +72,8 @@ export function readLivePage(html: string, address: string): LivePage {
       if (tag === 'a') isLink = true;
       // Scripts and stylesheets have another name whenever a site is built.
       if (tag !== 'script' && tag !== 'link') {
-        parts.push(...[href, src, alt].flatMap((part) => part?.replaceAll(PASSING, '') ?? []));
+        const links = [href, src].map((link) => link?.replaceAll(PASSING, ''));
+        parts.push(...[alt, ...links].filter((part) => part !== undefined));
       }
       if (tag === 'img') add('image', src);
       if (tag === 'link' && /\bstylesheet\b/i.test(rel ?? '')) add('stylesheet', href);

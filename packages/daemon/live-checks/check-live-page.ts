@@ -42,11 +42,11 @@ export interface LiveCheck {
   mayLack?: ((address: string) => readonly string[]) | undefined;
   /** Which addresses may be asked for the page and what it shows. All when left out. */
   mayAsk?: ((address: string) => boolean) | undefined;
+  /** The page, where it has been asked for already. */
+  asked?: AskedPage;
 }
 
-export interface AskedPage extends HttpAnswer {
-  page: LivePage;
-}
+type AskedPage = HttpAnswer & LivePage;
 
 type Result = Omit<CanaryVerifyResult, 'scheduledInspectionId' | 'scheduledInspectionDueAt'>;
 type Check = Result['checks'][number];
@@ -70,26 +70,23 @@ const ASSET_TIMEOUT_MS = 5_000;
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
   service: ServiceContext,
-  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayLack, mayAsk }: LiveCheck,
+  { url, siteUrl, expectedH1, expectedCanonical, mayBeHidden, mayLeadOn, mayLack, mayAsk, asked }: LiveCheck,
   signal?: AbortSignal,
-  /** Where the page has been asked for already. */
-  asked?: AskedPage,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
   const limits = { mayFollow: mayAsk, signal };
   const answer = asked ?? (await askPage(service, url, limits));
   if (answer instanceof HttpFailure) return { ...unanswered(url, answer.message), checkedAtUtc };
-  const { page } = answer;
-  const assets = mayAsk ? page.assets.filter((asset) => mayAsk(asset.url)) : page.assets;
+  const assets = mayAsk ? answer.assets.filter((asset) => mayAsk(asset.url)) : answer.assets;
   const [deadAssets, robots] = await Promise.all([
     findDeadAssets(service.http, assets, limits),
     readRobots(service.http, answer.url, limits),
   ]);
-  const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
+  const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = answer;
   const hops = answer.redirects.length;
   const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
   // An error page mostly asks to be left out, and says nothing of the page in whose place it came.
-  const noIndex = answer.status >= 400 ? null : findNoIndex(page, answer.headers, new Date());
+  const noIndex = answer.status >= 400 ? null : findNoIndex(answer, answer.headers, new Date());
   // "/index.html" is the home page too, as it says itself.
   const gaveWay = hostOf(url) === hostOf(answer.url) && pathOf(canonical ?? answer.url) !== pathOf(siteUrl);
   const rawHtmlTextOk = wordCount >= LEAST_WORDS;
@@ -178,7 +175,7 @@ export async function askPage(
       ...limits,
     });
     const page = await storeWork.read('readLivePage', { html: answerText(answer), address: answer.url });
-    return { ...answer, page };
+    return { ...answer, ...page };
   } catch (error) {
     if (error instanceof HttpFailure) return error;
     throw error;

@@ -1,16 +1,10 @@
-import { getLatestResult, type PagesBefore } from '#engine/storage/control/work-order-submissions.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { PagesBefore } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
-import { askPage, checkLivePage, failureOf, LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { presentAddresses } from '../sites/own-hosts.ts';
-import { HttpFailure } from '../sources/http/http-failure.ts';
+import { LAYOUT, type LiveCheck } from '../live-checks/check-live-page.ts';
 import { acceptanceChecks, usualChecks } from './add-work-order.ts';
-import { lastRead } from './submission/standing-pages.ts';
-import { targetAddress, targetsOf } from './targets.ts';
 
 /**
  * How an order speaks of what many a page does without. "A heading for the prices" is not the page's own, "the
@@ -46,9 +40,6 @@ const SAYS_SOUND = /^\s*no .*(404|broken|missing)|\b(alt|dimensions|field|link|o
 /** The kinds of orders for pages that don't stand yet. */
 const FOR_NEW_PAGES: WorkOrderRow['kind'][] = ['new_content', 'local_service', 'local_suburb', 'app_landing'];
 
-/** An order can name thousands of pages, and its agent waits. */
-const LONGEST_LOOK_MS = 60_000;
-
 /**
  * The checks for what an order's pages have to show, also where they never had it. Of a page that stands, only the title
  * tells: the brief and the checks mostly name such things to say that they are to stay.
@@ -79,7 +70,10 @@ function textOf(order: WorkOrderRow): string {
 }
 
 /** Whether an order is to mend a dead file: it names that or, in a sentence about a fault, the kind. */
-function isToMend(order: WorkOrderRow, { url, kind }: CanaryVerifyResult['deadAssets'][number]): boolean {
+export function isToMend(
+  order: WorkOrderRow,
+  { url, kind }: CanaryVerifyResult['deadAssets'][number],
+): boolean {
   const name = /[^/]+\.\w+$/.exec(new URL(url).pathname)?.[0];
   if (name !== undefined && textOf(order).includes(name)) return true;
   const text = order.kind === 'technical_repair' ? textOf(order) : order.title;
@@ -105,47 +99,8 @@ function namedIn(text: string): string[] {
   return Object.entries(WORDS_FOR).flatMap(([check, words]) => (words.test(text) ? check : []));
 }
 
-/** Looks at an order's pages as they still are. What one lacked at first stands, since the work may be live by now. */
-export async function lookBefore(
-  service: ServiceContext,
-  site: SiteRow,
-  order: WorkOrderRow,
-  signal: AbortSignal,
-): Promise<PagesBefore> {
-  const { control, workspace } = service.stores;
-  const before = { ...getLatestResult(control, order.id)?.before };
-  const saidBefore: Record<string, string> = {};
-  const time = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
-  // Agents make orders too, and could have anybody asked.
-  const mayAsk = presentAddresses(workspace, site);
-  const targets = targetsOf(order);
-  for (const target of targets) {
-    const url = targetAddress(site, target);
-    if (url === null) continue;
-    const answer = await askPage(service, url, { mayFollow: mayAsk, signal: time });
-    // A silent site would be silent for each of its pages.
-    if (answer instanceof HttpFailure) break;
-    const { title, textSha256, contentSha256 } = answer.page;
-    const read = lastRead(workspace, site, order, target);
-    // Else the work may be live already.
-    if (read?.title === title && read.raw_visible_text_sha256 === textSha256) saidBefore[url] = contentSha256;
-    if (placeOf(url) in before) continue;
-    const page = { url, siteUrl: site.url, mayBeHidden: true, mayLeadOn: false, mayLack: () => [], mayAsk };
-    const { checks, deadAssets } = await checkLivePage(service, page, time, answer);
-    const failed = checks.flatMap(({ name, passed }) => (passed ? [] : name));
-    // What came in place of the page says nothing of it.
-    if (failed.includes('fetch') || answer.status >= 500) continue;
-    // Where there was no page yet, only what comes with the layout may be missing.
-    const isThere = answer.status === 200 && !failed.includes('finalUrl');
-    const dead = deadAssets.filter((asset) => !isToMend(order, asset)).map(failureOf);
-    before[placeOf(url)] = [...(isThere ? failed : LAYOUT), ...dead];
-  }
-  const areKnown = Object.keys(saidBefore).length === targets.length;
-  return { before, saidBefore: areKnown ? saidBefore : null };
-}
-
 /** A preview has its page at the same place of another host. */
-function placeOf(address: string): string {
+export function placeOf(address: string): string {
   const { path, search } = parsePageUrl(address)!;
   return path + search;
 }

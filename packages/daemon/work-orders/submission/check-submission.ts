@@ -23,7 +23,7 @@ import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { presentAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
-import { lookBefore, mayLack } from '../may-lack.ts';
+import { mayLack } from '../may-lack.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
@@ -32,6 +32,7 @@ import { changeToCheck } from './change-to-check.ts';
 import { auditWork } from './claims/audit-work.ts';
 import { claimDoubts } from './claims/claim-doubts.ts';
 import { groundsOf } from './claims/grounds.ts';
+import { lookBefore } from './look-before.ts';
 import { standingPages } from './standing-pages.ts';
 import { verifyBuild } from './verify-build.ts';
 

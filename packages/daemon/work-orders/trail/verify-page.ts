@@ -1,4 +1,4 @@
-import { forgetSaidBefore, getLatestResult } from '#engine/storage/control/work-order-submissions.ts';
+import { getLatestResult } from '#engine/storage/control/work-order-submissions.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { addToRelease, getRelease, releasePages } from '#engine/storage/workspace/releases.ts';
 import {
@@ -31,7 +31,7 @@ import { mayLack } from '../may-lack.ts';
 import { mayStayHidden } from '../may-stay-hidden.ts';
 import { requireOrderOf } from '../require-order.ts';
 import { isTarget, targetAddress } from '../targets.ts';
-import { areUnchanged } from './are-unchanged.ts';
+import { checkChange } from './check-change.ts';
 import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
 
 type Input = DaemonInput<'canary.verify'>;
@@ -64,14 +64,9 @@ export async function verifyPage(
     mayLeadOn: asked?.kind === 'consolidation_redirect',
     mayLack: asked ? mayLack(asked, getLatestResult(control, asked.id)?.before) : undefined,
   });
-  const isOfOrder = asked !== null && isTarget(site, asked, url);
-  const [seen, isUnchanged] = await Promise.all([look, isOfOrder && areUnchanged(service, asked)]);
-  // Told once for each time that work is handed in: much of it doesn't show on its page, and nobody is to be held up.
-  if (isOfOrder && isUnchanged && forgetSaidBefore(control, asked.id)) {
-    const name: CanaryCheck = 'changePresent';
-    seen.checks.unshift({ name, passed: false, detail: 'No page of the order has changed' });
-    seen.passed = false;
-  }
+  const ofChange = asked && isTarget(site, asked, url) ? checkChange(service, asked) : [];
+  const [page, change] = await Promise.all([look, ofChange]);
+  const seen = { ...page, passed: page.passed && change.length === 0, checks: [...change, ...page.checks] };
 
   return joinWrites(workspace.db, () => {
     // The site may have been removed while its page was looked at.

@@ -12,7 +12,7 @@ export const MERGE_PAGES = 'Consolidate cannibalisation for ';
 
 /** How a title begins that says by itself what was done. */
 const SAYS_WHAT_WAS_DONE = /^(repair|fix|(add|change|make|new|put|remove|replace|set|update)\b)/i;
-/** How one says that something new is wrong. */
+/** But "New contact form doesn't send emails" says what was wrong. */
 const NEW_IS_WRONG =
   /^new\b.*\b(broken|fails|goes|has|is|missing|not|overlaps|returns?|shows|slow|too|wrong|(are|ca|do|does|is|wo)n['’]?t)\b/i;
 

@@ -35,7 +35,7 @@ const WORDS_FOR_FILES: Record<string, RegExp> = {
   script: /\b(assets|files|(java)?scripts?|js)\b/i,
 };
 /** "No images are missing" tells of no fault, and a picture without its alt text, or with a dead link, is there. */
-const SAYS_SOUND = /^\s*no .*(404|broken|missing)|\b(alt|dimensions|field|link|open graph|width)\b/i;
+const SAYS_LOADED = /^\s*no .*(404|broken|missing)|\b(alt|dimensions|field|link|open graph|width)\b/i;
 
 /** The kinds of orders for pages that don't stand yet. */
 const FOR_NEW_PAGES: WorkOrderRow['kind'][] = ['new_content', 'local_service', 'local_suburb', 'app_landing'];
@@ -86,7 +86,7 @@ export function isToMend(
     (each) =>
       WORDS_FOR_FILES[kind]!.test(each) &&
       (SAYS_FAULTY.test(each) || SAYS_NOT_LOADED.test(each)) &&
-      !SAYS_SOUND.test(each),
+      !SAYS_LOADED.test(each),
   );
 }
 

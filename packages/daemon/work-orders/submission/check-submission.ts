@@ -2,7 +2,7 @@ import { getSiteVerification } from '#engine/storage/control/site-verification.t
 import {
   changeSubmission,
   getSubmission,
-  type PagesBefore,
+  type SubmissionResult,
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -14,7 +14,7 @@ import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { BuildVerification } from '#shared/daemon-registry/build-verification.ts';
 import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
-import type { ClaimAudit, WorkOrderSubmitResult } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { WorkOrderSubmitResult } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -74,13 +74,8 @@ export async function checkSubmission(
   }
 }
 
-interface Found extends PagesBefore {
-  build: BuildVerification;
-  claimAudit: ClaimAudit;
-  factsToSave: Record<string, string>;
+interface Found extends Required<Omit<SubmissionResult, 'canaryUrl'>> {
   canaryResult: CanaryVerifyResult | null;
-  /** What the owner is asked about. */
-  needsInputReasons: string[];
 }
 
 async function examine(
@@ -138,10 +133,11 @@ async function examine(
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { before, saidBefore, build, claimAudit, factsToSave, canaryResult, needsInputReasons }: Found,
+  { canaryResult, ...found }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
+  const { build, claimAudit, needsInputReasons } = found;
   const orderId = submission.work_order_id;
   const routedToNeedsInput = needsInputReasons.length > 0;
   const move = () =>
@@ -153,10 +149,7 @@ function settle(
   // First what was found: should the service end once the order has moved on, nothing of it is lost.
   changeSubmission(control, submission.id, {
     status: 'running',
-    result: {
-      ...{ before, saidBefore, build, claimAudit, factsToSave, needsInputReasons },
-      ...(canaryResult && { canaryUrl: canaryResult.url }),
-    },
+    result: { ...found, ...(canaryResult && { canaryUrl: canaryResult.url }) },
   });
   // The agent has done its part, and the next word is the owner's.
   const order = routedToNeedsInput ? move() : endLease(stores, orderId, move);

@@ -34,7 +34,7 @@ export interface WorkOrderSubmissionRow {
 export interface PagesBefore {
   /** What each lacked, by its path: live checks by name, and files by how they failed. */
   before: Record<string, readonly string[]>;
-  /** Fingerprints of all that they said, by address. Null unless all are known, or once a live check told of them. */
+  /** Fingerprints of all that they said, by address. Null unless all are known, or once a live check found no change. */
   saidBefore: Record<string, string> | null;
 }
 
@@ -44,6 +44,7 @@ export interface SubmissionResult extends Partial<PagesBefore> {
   claimAudit: ClaimAudit;
   /** What the owner was asked to save, by the keys of the facts; not in results of earlier versions. */
   factsToSave?: Record<string, string>;
+  /** What the owner is asked about. */
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */
   canaryUrl?: string;

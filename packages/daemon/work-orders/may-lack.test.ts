@@ -296,6 +296,9 @@ test.each([
   ['No schema needed, the plugin adds it', []],
   ['It needs no canonical and no schema', []],
   ['Don’t add any structured data', []],
+  ['Structured data isn’t needed. Yoast sets the canonical by itself.', []],
+  ['Add FAQ schema, and do not touch the menu.', ['jsonLdValid']],
+  ['The schema passes the test without any errors.', ['jsonLdValid']],
   // What is usual also holds for pages that had no heading before.
   [usualChecks('local_service')[1]!, []],
 ])('%s: what that asks for of a new page', (text, expected) => {

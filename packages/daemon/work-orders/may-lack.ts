@@ -21,6 +21,7 @@ const WORDS_FOR: Partial<Record<CanaryCheck, RegExp>> = {
 /** How an order begins to tell what is to go, and what is to stay as it is or isn't needed. */
 const GOES = 'remove|delete|take out';
 const STAYS = String.raw`keeps?(?! (break|disappear|fail|go)ing)|leave|preserve|needs? no|no [\w ]*(changes?|needed)|without \w+ing|(don['’]?t|do not) (add|change|need|remove|touch)`;
+const SENTENCE_END = /[.;\n]/;
 const TO_GO = saidFrom(GOES);
 const TO_STAY = saidFrom(STAYS);
 
@@ -39,14 +40,21 @@ const SAYS_LOADED = /^\s*no .*(404|broken|missing)|\b(alt|dimensions|field|link|
 
 /** The kinds of orders for pages that don't stand yet. */
 const FOR_NEW_PAGES: WorkOrderRow['kind'][] = ['new_content', 'local_service', 'local_suburb', 'app_landing'];
+/** In a sentence, this tells what a new page does without: "Structured data isn't needed", "The plugin adds the schema". */
+const DOES_WITHOUT =
+  /\b(already|by itself|fine|later|none|not|plugin|skip|wait|(no|without)(?! (\w+ )?(errors?|warnings?)))\b|n['’]t\b/i;
 
 /**
  * The checks for what an order's pages have to show, also where they never had it. Of a page that stands, only the title
  * tells: the brief and the checks mostly name such things to say that they are to stay.
  */
 export function askedFor(order: WorkOrderRow): string[] {
-  const text = FOR_NEW_PAGES.includes(order.kind) ? textOf(order) : order.title;
-  return namedIn(text.replaceAll(TO_GO, '').replaceAll(TO_STAY, ''));
+  const isNew = FOR_NEW_PAGES.includes(order.kind);
+  const sentences = (isNew ? textOf(order) : order.title)
+    .replaceAll(TO_GO, '')
+    .replaceAll(TO_STAY, '')
+    .split(SENTENCE_END);
+  return namedIn(sentences.filter((each) => !(isNew && DOES_WITHOUT.test(each))).join('\n'));
 }
 
 /**
@@ -81,7 +89,7 @@ export function isToMend(
   const sentences = text
     .replaceAll(/\B\/\S+/g, '')
     .replaceAll(TO_STAY, '')
-    .split(/[.;\n]/);
+    .split(SENTENCE_END);
   return sentences.some(
     (each) =>
       WORDS_FOR_FILES[kind]!.test(each) &&

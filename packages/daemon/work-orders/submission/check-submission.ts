@@ -105,7 +105,7 @@ async function examine(
     [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
     signal,
   );
-  const { questions: _told, factsToSave, ...claimAudit } = checked!;
+  const { factsToSave, questions, ...claimAudit } = checked!;
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
@@ -123,7 +123,7 @@ async function examine(
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   const needsInputReasons = [
     ...buildDoubts(build, change?.bringFirst ?? null),
-    ...claimDoubts(checked!),
+    ...claimDoubts({ findings: claimAudit.findings, questions }),
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });

@@ -93,7 +93,7 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   repository.branch('claims', { 'src/menu.md': 'Plumbers in Cottesloe. 10-year warranty.\n' });
   const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
   expect(await needs()).toEqual([
-    'Only the unconfirmed fact “warranty_terms” backs “10-year warranty”. If it is true, it counts once the owner saves it again.',
+    'No verified fact backs “10 years”. Only the unconfirmed fact “warranty_terms” says so. If it is true, save these words under the fact key “warranty_terms”.',
     expect.stringContaining('No verified fact backs “Cottesloe”.'),
   ]);
   await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });

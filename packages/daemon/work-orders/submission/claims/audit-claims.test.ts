@@ -1521,11 +1521,11 @@ test('a doubted price names the fact of the same amount that is most like it', a
     price_hot_water_installation: 'from $1,950',
     price_blocked_drains: '$250',
   };
-  const added = "Blocked drains with water damage cost $1,950.\nYour roof's gutters from $300.\nWas $599.";
+  const added = "Blocked drains with water damage cost $1,950.\nYour roof's gutters from $300.\nWorth $599.";
   expect(claimDoubts(auditClaims([{ added, removed: '' }], { ...grounds, facts }))).toEqual([
     'No verified fact backs “Blocked drains with water damage cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it speaks of this, have this called what that fact calls it. If not, and this is true, save these words under the fact key “prices”.',
-    'No verified fact backs “Was $599”. Have it put in other words, or taken out.',
     "No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
+    'No verified fact backs “Worth $599”. Have it put in other words, or taken out.',
   ]);
 });
 
@@ -1612,6 +1612,7 @@ test.each([
     'Drains from $95',
   ],
   ['| Service | What you get | Price |\n|-|-|-|\n| Oven clean | Racks and trays | $95 |', 'Oven clean: $95'],
+  ['<p>Weekdays 9-5</p><p>Half day: $55</p>', 'Half day: $55'],
 ])('what would back a claim is asked for in words that can stand on a page: %s', (added, words) => {
   const facts = { service_areas: ['Fremantle'], callout_fee: '$89' };
   const { factsToSave } = auditClaims([{ added, removed: '' }], { ...grounds, facts });
@@ -1650,6 +1651,17 @@ test.each([
     'Massage: Remedial: 1 hour: $110',
     'Massage: Relaxing: 1 hour: $95',
   ],
+  ['Wash: small $45, large $65', 'Wash: small $45', 'Wash: large $65'],
+  [
+    '- Steel shoes\n  - Fronts: $130\n- Plates\n  - Fronts: $150',
+    'Steel shoes: Fronts: $130',
+    'Plates: Fronts: $150',
+  ],
+  [
+    "export const massage = [\n  { name: '60 minutes', price: '$120' },\n  { name: '90 minutes', price: '$160' },\n];",
+    'massage: 60 minutes: $120',
+    'massage: 90 minutes: $160',
+  ],
   [
     '| Full groom | Small | $92 |\n| Full groom | Large | $108 |',
     'Full groom: Small: $92',
@@ -1665,6 +1677,18 @@ test.each([
     'Hot water repairs: Standard from $95 per hour',
     'After hours from $160 per hour',
   ],
+  ['Kayak hire: was $75, now $60', 'Kayak hire: was $75', 'Kayak hire: now $60'],
+  ['- Cut, short: from $65\n- Colour, short: from $90', 'Cut, short: from $65', 'Colour, short: from $90'],
+  [
+    '- service: Wash\n  options:\n    - size: Small\n      price: 45\n- service: Groom\n  options:\n    - size: Small\n      price: 85',
+    'Wash: Small: $45',
+    'Groom: Small: $85',
+  ],
+  [
+    '<p>Remedial</p><div><span>1 hour</span><span>$120</span></div><p>Relaxing</p><div><span>1 hour</span><span>$95</span></div>',
+    'Remedial: 1 hour: $120',
+    'Relaxing: 1 hour: $95',
+  ],
 ])(
   'each of two prices is asked for by its own name, and stands once that is saved: %s',
   (added, one, other) => {
@@ -1674,6 +1698,22 @@ test.each([
     expect(audit(factsToSave).passed).toBe(true);
   },
 );
+
+test('prices that two pages call alike are asked for with what tells the pages apart', () => {
+  const page = (town: string, price: string) => ({
+    added: `# Trail rides in ${town}\n\n## Prices\n\n- 1 hour ride: ${price}`,
+    removed: '',
+  });
+  const places = ['Mudgee', 'Lithgow'];
+  const { factsToSave } = auditClaims([page('Mudgee', '$85'), page('Lithgow', '$95')], {
+    ...grounds,
+    places,
+    facts: {},
+  });
+  expect(factsToSave).toEqual({
+    prices: 'Trail rides in Mudgee: 1 hour ride: $85 | Trail rides in Lithgow: 1 hour ride: $95',
+  });
+});
 
 test.each([
   '<p>Remedial</p><ul><li>30 min: $70</li><li>1 hour: $110</li></ul><p>Relaxing</p><ul><li>1 hour: $95</li></ul>',
@@ -1793,6 +1833,7 @@ test('no text takes long to be read', async () => {
     '1 ',
     'licence ',
     '$1,',
+    'tap $1, ',
     'A ',
     'warranty a ',
     '<',

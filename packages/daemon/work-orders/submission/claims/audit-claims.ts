@@ -1,8 +1,7 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { type AskedFacts, askForPrices } from './ask-for-prices.ts';
+import { type AskedFacts, askForFacts, unbacked } from './ask-for-facts.ts';
 import { type Auditor, doubted, type Finding, type Judgement, unconfirmedBy } from './auditor.ts';
-import { doubtInWords, factToSave } from './fact-to-save.ts';
 import type { Grounds } from './grounds.ts';
 import { newClaims } from './new-claims.ts';
 import { numberAuditor } from './number-auditor.ts';
@@ -23,7 +22,7 @@ export interface ChangedText {
   unread?: string;
 }
 
-/** What was found, and what the owner is asked to save for it, by the keys of the facts. */
+/** What was found, and what the owner is asked about it. */
 export interface CheckedClaims extends ClaimAudit, AskedFacts {}
 
 /** More than anybody answers at once. The rest is told once these are settled. */
@@ -45,72 +44,68 @@ export function auditClaims(
   grounds: Grounds,
   compare: typeof newClaims = newClaims,
 ): CheckedClaims {
-  const { asked, facts, earlierFacts = facts, unconfirmed, names } = grounds;
+  const { facts, earlierFacts = facts, unconfirmed, names } = grounds;
   const old = texts.map(({ removed }) => readPage(removed, names));
   const now = texts.map(({ added }) => readPage(added, names));
   const unread = texts.flatMap((text) => text.unread ?? []).slice(0, MOST_DOUBTS);
   // A number can be right in one place and wrong in the next, so each can be among both.
   const doubts = new Map(unread.map((path) => [path, doubtOf(path)]));
   const backed = new Map<string, Finding>();
-  const factsToSave: Record<string, string> = {};
-  const taken = { ...asked, ...unconfirmed, ...facts };
-  const audit = <Claim extends Said, Saved>(auditor: Auditor<Claim, Saved>) => {
-    const { category, savedIn, judge } = auditor;
+  const asked: AskedFacts[] = [
+    { factsToSave: {}, questions: Array.from(doubts.values(), ({ detail }) => detail) },
+  ];
+  const audit = <Claim extends Said, Saved extends { factKey: string }>(auditor: Auditor<Claim, Saved>) => {
+    const { category, savedIn, judge, subject, wordings } = auditor;
     const saved = savedIn(facts);
     const savedEarlier = savedIn(earlierFacts);
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
-    const claimsOn = (pages: readonly Page[]) => pages.flatMap((page) => auditor.claimsIn(page, saved));
-    const { claims, isOld, judgeOld } = compare(claimsOn(old), claimsOn(now), auditor);
-    /** Those that the owner is asked about together. */
-    const together = new Map<Claim, Finding>();
-    const nameOf = (claim: Claim) => cutText(auditor.wordings(claim)[0]!, 120);
-    /** What the owner reads of a doubted claim, and is asked to save for it. */
-    const explained = (claim: Claim, { matchedFactKey, detail }: Judgement) => {
-      if (matchedFactKey !== null) return unconfirmedBy(matchedFactKey, claim);
+    const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
+    const said = claimsOn(now);
+    const { claims, isOld, judgeOld } = compare(claimsOn(old), said, auditor);
+    const judgeNew = (claim: Claim, judgement: Judgement) => {
+      if (judgement.status === 'mismatch') return judgement;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.
-      if (status === 'verified' && key !== null && key in unconfirmed) return unconfirmedBy(key, claim);
-      // Where a fact has its amount, the owner decides on a price alone.
-      if (category === 'price' && detail === '') return doubted();
-      const fact = factToSave(claim, auditor, saved, { ...taken, ...factsToSave });
-      if (fact) factsToSave[fact.key] = fact.words;
-      const claimed = fact?.words ?? nameOf(claim);
-      // Of suburbs, the detail tells of jobs.
-      const hasValueOfFact = detail !== '' && category !== 'suburb';
-      return doubted(doubtInWords(claimed, fact?.key, detail, hasValueOfFact));
+      return status === 'verified' && key !== null && key in unconfirmed ? unconfirmedBy(key) : judgement;
     };
+    const doubted = new Map<Claim, Judgement>();
     for (const claim of claims) {
       if (doubts.size >= MOST_DOUBTS) break;
       let judgement = judge(claim, saved);
       // An agent may have written what the facts file says since the order was made.
       const isNew = judgement.status === 'verified' && judge(claim, savedEarlier).status !== 'verified';
-      if (isNew) judgement = { ...judgement, status: 'unverified' };
-      const isDoubted = judgement.status === 'unverified';
+      if (isNew) judgement = unconfirmedBy(judgement.matchedFactKey!);
       const found = judgement.status === 'verified' ? backed : doubts;
       // Two things with one price take a fact each.
-      const key = `${category} ${claim.value} ${category === 'price' ? auditor.subject(claim) : ''}`;
+      const key = `${category} ${claim.value} ${category === 'price' ? subject(claim) : ''}`;
       if (found.has(key)) continue;
-      if (isDoubted) {
+      if (judgement.status !== 'verified') {
         // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        const doubt = isOld(claim) ? judgeOld?.(claim, saved) : explained(claim, judgement);
+        const isExcused = (judgement.status === 'unverified' || judgeOld) && isOld(claim);
+        const doubt = isExcused ? judgeOld?.(claim, saved) : judgeNew(claim, judgement);
         if (!doubt) continue;
         judgement = doubt;
       }
       const { status, matchedFactKey, detail } = judgement;
-      const told = detail || `No verified fact backs “${nameOf(claim)}”.`;
-      const finding = { category, extracted: claim.extracted, status, matchedFactKey, detail: told };
-      if (status === 'mismatch' || detail === '') together.set(claim, finding);
-      found.set(key, finding);
+      if (status !== 'verified') doubted.set(claim, judgement);
+      const isUnknown = status === 'unverified' && matchedFactKey === null;
+      found.set(key, {
+        category,
+        extracted: claim.extracted,
+        status,
+        matchedFactKey,
+        detail: isUnknown ? unbacked(cutText(wordings(claim)[0]!, 120), judgement) : detail,
+      });
     }
-    return together;
+    asked.push(askForFacts(doubted, said, auditor, grounds));
   };
   for (const kind of NUMBER_KINDS) audit(numberAuditor(kind));
-  const prices = askForPrices(audit(PRICE_AUDITOR), grounds, { ...taken, ...factsToSave });
+  audit(PRICE_AUDITOR);
   audit(suburbAuditor(grounds));
   const findings = [...doubts.values(), ...backed.values()];
   return {
-    questions: prices.questions,
-    factsToSave: { ...factsToSave, ...prices.factsToSave },
+    questions: asked.flatMap(({ questions }) => questions),
+    factsToSave: Object.assign({}, ...asked.map(({ factsToSave }) => factsToSave)),
     passed: doubts.size === 0,
     verifiedCount: backed.size,
     unverifiedCount: findings.filter(({ status }) => status === 'unverified').length,

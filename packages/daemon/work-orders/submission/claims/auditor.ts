@@ -2,10 +2,10 @@ import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import { writtenAmount } from './amounts.ts';
-import { withoutMarks } from './fact-to-save.ts';
 import type { Page } from './page.ts';
 import type { Phrase } from './phrases.ts';
 import type { Said } from './said.ts';
+import { withoutMarks } from './without-marks.ts';
 
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
@@ -14,7 +14,7 @@ export interface Auditor<Claim extends Said, Saved> {
   factKey: string;
   /** What facts say of this kind. */
   savedIn(facts: FactValues): Saved[];
-  claimsIn(page: Page, saved: readonly Saved[]): Claim[];
+  claimsIn(pages: readonly Page[], saved: readonly Saved[]): Claim[];
   judge(claim: Claim, saved: readonly Saved[]): Judgement;
   /** What a fact can say to mean the same, the shortest first. */
   wordings(claim: Claim): string[];
@@ -29,8 +29,16 @@ export interface Auditor<Claim extends Said, Saved> {
 }
 
 export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
-  /** What of the fact a price contradicts. */
-  phrase?: Phrase | undefined;
+  /** The fact that a claim contradicts, or whose value it has. */
+  fact?: SavedFact | undefined;
+}
+
+interface SavedFact {
+  factKey: string;
+  value: string;
+  text: string;
+  /** What of the text it is, for a price. */
+  phrase?: Phrase;
 }
 
 export type Finding = ClaimAudit['findings'][number];
@@ -39,31 +47,27 @@ export function backedBy(factKey: string): Judgement {
   return { status: 'verified', matchedFactKey: factKey, detail: 'It matches the verified fact.' };
 }
 
-export function contradictedBy(fact: { factKey: string; text: string; phrase?: Phrase }): Judgement {
+export function contradictedBy(fact: SavedFact): Judgement {
   const { factKey, text, phrase } = fact;
   const said = phrase ? withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`) : text;
   const detail = `The verified fact says “${cutText(said, 200)}”.`;
-  return { status: 'mismatch', matchedFactKey: factKey, detail, phrase };
+  return { status: 'mismatch', matchedFactKey: factKey, detail, fact };
 }
 
-/** The owner reads the detail behind “No verified fact backs …”. */
+/** The detail is read behind “No verified fact backs …”. */
 export function doubted(detail = ''): Judgement {
   return { status: 'unverified', matchedFactKey: null, detail };
 }
 
 /** A fact may have the value and still speak of something else. */
-export function doubtedDespite(fact: { factKey: string } | undefined): Judgement {
-  return doubted(
-    fact && `The number is that of the verified fact “${fact.factKey}”, which may speak of something else.`,
-  );
+export function doubtedDespite(fact: SavedFact | undefined): Judgement {
+  if (!fact) return doubted();
+  const detail = `The number is that of the verified fact “${fact.factKey}”, which may speak of something else.`;
+  return { ...doubted(detail), fact };
 }
 
-/**
- * An agent may have recorded the fact, or written it into the facts file. The agent reads this too, but only the owner can
- * confirm a fact.
- */
-export function unconfirmedBy(factKey: string, { extracted }: Said): Judgement {
-  const doubt = `Only the unconfirmed fact “${factKey}” backs “${cutText(extracted, 120)}”.`;
-  const detail = `${doubt} If it is true, it counts once the owner saves it again.`;
+/** Only the owner can confirm what an agent has recorded, or written into the facts file. */
+export function unconfirmedBy(factKey: string): Judgement {
+  const detail = `Only the unconfirmed fact “${factKey}” says so.`;
   return { status: 'unverified', matchedFactKey: factKey, detail };
 }

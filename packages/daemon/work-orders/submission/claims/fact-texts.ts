@@ -33,9 +33,16 @@ export function factTexts(facts: FactValues): FactText[] {
     });
 }
 
+/** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part, as "Deck: $50 | $60" is. */
+export function pricesListed(text: string): string[] {
+  const parts = text.split(' | ');
+  return parts.every((part) => /\p{L}{2}/u.test(part) && /\$ ?\d/.test(part)) ? parts : [text];
+}
+
 function textsOf(factKey: string, key: string, value: unknown, label = ''): FactText[] {
   if (value === null) return [];
-  if (typeof value !== 'object') return [{ factKey, key, label, text: plainText(String(value)) }];
+  if (typeof value !== 'object')
+    return pricesListed(plainText(String(value))).map((text) => ({ factKey, key, label, text }));
   if (Array.isArray(value))
     return value.flatMap((each) =>
       textsOf(factKey, key, each, [label, labelsIn(each)].filter(Boolean).join(', ')),

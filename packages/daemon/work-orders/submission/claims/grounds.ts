@@ -24,6 +24,8 @@ export interface Grounds {
    * backs nothing alone, but a claim that it contradicts no longer stands.
    */
   earlierFacts?: FactValues;
+  /** The facts as they were when the order was made, by which its agent may still have gone. */
+  factsThen?: FactValues;
   /** What stands only in the facts file, which agents write too, or was recorded by one: it proves nothing yet. */
   unconfirmed: FactValues;
   /** What the owner is asked to save for the site's other orders. */
@@ -46,9 +48,9 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
   const { site_uid: siteUid, created_at: madeAt } = order;
   const today = standingFacts(workspace, siteUid);
   const still = new Set(today.map(({ fact_key }) => fact_key));
-  const snapshot = Object.entries(JSON.parse(order.facts_snapshot_json) as FactValues);
+  const factsThen: FactValues = JSON.parse(order.facts_snapshot_json);
   const earlierFacts = {
-    ...Object.fromEntries(snapshot.filter(([key]) => still.has(key))),
+    ...Object.fromEntries(Object.entries(factsThen).filter(([key]) => still.has(key))),
     ...valuesOf(today.filter(isVouchedFor)),
   };
   const current = { ...earlierFacts, ...factsForClaims(workspace, siteUid, OWNER_CALLER) };
@@ -57,6 +59,7 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
   return {
     facts,
     earlierFacts,
+    factsThen,
     unconfirmed: valuesOf(
       today.filter(({ fact_key, value_json }) => JSON.stringify(facts[fact_key]) !== value_json),
     ),
@@ -75,8 +78,13 @@ function ownNames(facts: FactValues): Set<string> {
   return new Set(factTexts(facts).flatMap(({ factKey, text }) => (OWN_NAME.test(factKey) ? text : [])));
 }
 
+/** An order that was made ready again, or whose agent has gone, asks for nothing until its work is handed in anew. */
+const WAITING = ['submitted', 'verifying', 'needs_input'];
+
 function askedForOthers({ control, workspace }: Stored['stores'], order: WorkOrderRow): FactValues {
-  const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(({ id }) => id !== order.id);
+  const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(
+    ({ id, status }) => id !== order.id && WAITING.includes(status),
+  );
   const results = others.flatMap(({ id }) => getLatestResult(control, id) ?? []);
   return Object.assign({}, ...results.map((each) => each.factsToSave ?? keysQuotedIn(each.claimAudit)));
 }

@@ -10,7 +10,7 @@ interface ComparedClaims<Claim, Saved> {
   /** Whether one of them says nothing but what the pages said before. */
   isOld(claim: Claim): boolean;
   /** Finds what the owner has saved since to correct it. */
-  judgeOld?(claim: Claim, saved: readonly Saved[]): Judgement | undefined;
+  judgeOld?: ((claim: Claim, saved: readonly Saved[]) => Judgement | undefined) | undefined;
 }
 
 /**
@@ -60,7 +60,7 @@ export function claimsForPages<Claim extends Said, Saved>(
   return {
     claims: now,
     isOld: (claim) => !added.has(claim) || isSaidAgain(claim, before) || isOld(claim),
-    judgeOld: (claim, saved) => auditor.judgeOld?.(claim, saved, beforeAndNow),
+    judgeOld: auditor.judgeOld && ((claim, saved) => auditor.judgeOld!(claim, saved, beforeAndNow)),
   };
 }
 

@@ -1,12 +1,12 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { factTexts } from './fact-texts.ts';
-import { withoutMarks } from './fact-to-save.ts';
 import type { NumberKind } from './number-kinds.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { GENERAL } from './price-words.ts';
 import { speaksOfPlace } from './suburb-names.ts';
+import { withoutMarks } from './without-marks.ts';
 import { tellingWords, wordSet } from './words.ts';
 
 /** A phone number, licence, ABN or warranty on a page. */
@@ -35,7 +35,7 @@ export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
     // It says nothing of what a fact is about, so that the fact's own words do.
     factKey: kind.category,
     savedIn: (facts) => statementsOf(kind, facts),
-    claimsIn: (page) => claimsIn(kind, page),
+    claimsIn: (pages) => pages.flatMap((page) => claimsIn(kind, page)),
     judge: (claim, statements) => judgeNumber(kind, claim, statements),
     wordings({ before, extracted, behind, text, words }) {
       // Alone, a branch's number would be that of all, a plumber's licence that of every trade, and a warranty on anything.
@@ -56,9 +56,13 @@ export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
 /** "No lifetime warranties" states none, but "Licence No. 48213" does. */
 const DENIED = /\b(?:not|never|without|no(?!\W*(?:[a-z]{1,5}\W?)?\d))\b|n['’]t\b/i;
 
+/** Owners save prices there as pages word them: "Wash, ring 9335 1234 to book: $45". */
+const OF_PRICES = /^prices(?:_\d+)?$/;
+
 /** What the facts say that claims of a kind can be held against. */
 function statementsOf(kind: NumberKind, facts: FactValues): Statement[] {
-  return factTexts(facts).flatMap((fact) =>
+  const texts = factTexts(facts).filter(({ factKey }) => !OF_PRICES.test(factKey));
+  return texts.flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
       .filter(({ before, extracted }) => !DENIED.test(`${before}${extracted}`))
       .map(({ value, extracted, before, behind }) => {

@@ -70,8 +70,8 @@ const ROW = String.raw`\|(?=[^\n]*\|)`;
 const ELEMENT = String.raw`(?:(?:%?[a-z]{0,10}(?:[.#][a-z][\w-]*)+|d[dlt]|div|li|ol|p|span|strong|t[dr]|ul)(?=[ \n]))`;
 /** With the name of a field, if one comes next. */
 const NEW_LINE = String.raw`\n(?<blank>[ \t]*\n)*(?<indent>[ \t]*)(?<mark>(?:${ITEM})?(?<title>${TITLE})|${ITEM}|(?<row>${ROW}))?(?<part>${PART})?${ELEMENT}?(?=(?<field>["']?[\w$-]{1,40}["']?\s?[:=])?)`;
-/** A comma that ends a field, and none in a sentence or a number, nor in "Deadlock, fitted: $210". */
-const COMMA = String.raw`,(?=\s*(?:["'\`{[]|price: |[\w$-]{1,40}["']?\s?(?::|=>?)\s?["'\`{[\w])|[^\s\d])`;
+/** A comma that ends a field, and none in a sentence or a number, nor in "Deadlock, fitted: from $210". */
+const COMMA = String.raw`,(?=\s*(?:["'\`{[]|price: |[\w$-]{1,40}["']?\s?(?::|=>?)\s?(?!\w+ \$)["'\`{[\w])|[^\s\d])`;
 const BRACKET = String.raw`[{}[\]]|<[?%](?:php|=)?|[?%/]>`;
 
 /** What sets texts apart. A file is read as texts with such signs between them, and each widens the gap. */

@@ -47,6 +47,7 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
     'Sports: 30 minutes: $80',
     [],
   ],
+  ['the least of several', `Remedial from $70, pregnancy from $75\n\n${TEXT}`, '', []],
   ['a new number', TEXT.replace('1234', '4321'), '', ['unverified (08) 9335 4321']],
   ['what the owner has corrected', TEXT, 'Pregnancy: 60 minutes $140', ['mismatch $130']],
   ['what the owner has saved of something else', TEXT, 'Chair massage: 60 minutes $95', []],
@@ -57,6 +58,19 @@ test.each<[what: string, text: string, saved: string, doubts: string[]]>([
   const { findings } = auditClaims(pageTexts(text, pages), grounds, claimsForPages);
   const doubted = findings.filter(({ status }) => status !== 'verified');
   expect(doubted.map(({ status, extracted }) => `${status} ${extracted}`)).toEqual(doubts);
+});
+
+test('a price that stands isn’t refused once the new one of something called alike is saved', () => {
+  const html = '<h2>Tours</h2><p>Mangrove</p><p>Adult: $95</p><p>Sunset</p><p>Adult: $115</p>';
+  const text = '## Tours\n- Mangrove\n  - Adult: $99\n- Sunset\n  - Adult: $115';
+  const pages = [{ html, title: null, textSha256: fingerprintOf(readContent(html, '').text) }];
+  const audit = (facts: Record<string, string>) => {
+    const grounds = { facts, unconfirmed: {}, asked: {}, names: [], places: [] };
+    return auditClaims(pageTexts(text, pages), grounds, claimsForPages);
+  };
+  const { findings, factsToSave } = audit({});
+  expect(findings.map(({ extracted }) => extracted)).toEqual(['$99']);
+  expect(audit(factsToSave).passed).toBe(true);
 });
 
 test('the title that a crawl read counts also where the page has changed since', () => {

@@ -13,17 +13,17 @@ export interface Phrase extends Said {
   intro: string;
   /** The lines that may name it, the likeliest first. */
   labels: readonly string[];
-  /** The likeliest line above it that is no heading. What follows in a list has that of the first. */
-  above: string;
   /** All lines of its entry that can name something. */
   around: readonly string[];
   /** In a table, what its row and column are called, and the cells between. */
   cells: readonly string[];
   /** In a table, what its row and column are called. Then the headings that it stands below, the nearest first. */
   headings: readonly string[];
+  /** All lines that it stands below, the farthest first, and then what others before it in the same sentence are called. */
+  context: readonly string[];
 }
 
-type Names = Pick<Phrase, 'intro' | 'labels' | 'above' | 'around'>;
+type Names = Pick<Phrase, 'intro' | 'labels' | 'around' | 'context'>;
 
 /** Where a sentence or an entry ends. A full stop doesn't end it after words that are mostly cut short. */
 const ENDS =
@@ -31,7 +31,7 @@ const ENDS =
 /** In characters: pages are often stored as one line. */
 const LONGEST = 240;
 /** What sets apart the words between two things in one sentence, the widest first. */
-const SIGNS = [/[,;(]| - /g, /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi];
+const SIGNS = [/(?<= to )"/g, /[,;(]| - /g, /[&+]| \/ |\b(?:and|but|or|plus|then)\b/gi];
 
 /** How things of one kind are named. */
 export interface Naming {
@@ -46,7 +46,10 @@ interface Place {
   /** The line with which its entry begins, and the one behind its last. */
   first: number;
   end: number;
-  headings: readonly PageLine[];
+  /** The lines of these, the nearest first. */
+  headings: readonly number[];
+  /** Other lines above it, in their order. What stands above a list is above each of its entries. */
+  above: readonly number[];
 }
 
 /** What belongs to each of several things in a text, in its order. */
@@ -54,30 +57,31 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
   const { canName, refersBack } = naming;
   const { text, lines } = page;
   const parts = partsOf(text, said, naming);
-  const places = placesOf(said, lines);
+  const places = placesOf(said, lines, canName);
   const phrases: Phrase[] = [];
   for (const [at, each] of said.entries()) {
     const { from, to, isFurther } = parts[at]!;
     const last = phrases.at(-1);
-    const { line } = places[at]!;
-    const cell = nameOfCell(lines[line]!, canName);
-    const between = last ? lines.slice(places[at - 1]!.line + 1, line) : [];
-    const isInList = !between.some(({ level, text }) => level > 0 || canName(text));
+    const place = places[at]!;
+    const cell = nameOfCell(lines[place.line]!, canName);
+    const textOf = (line: number) => lines[line]!.text;
+    // Where names stand behind, the heading above is that of the last one.
+    const headings = place.headings.filter(
+      (line) => !last?.around.includes(textOf(line)) || last.headings.includes(textOf(line)),
+    );
     phrases.push({
       ...each,
       before: text.slice(from, each.start),
       behind: text.slice(each.end, to),
       isFurther,
-      cells: [cell, ...lines[line]!.heads.slice(2)],
-      // Where names stand behind, the heading above is that of the last one.
-      headings: [cell, ...places[at]!.headings.map(({ text }) => text)].filter(
-        (text) => text !== '' && (!last?.around.includes(text) || last.headings.includes(text)),
-      ),
+      cells: [cell, ...lines[place.line]!.heads.slice(2)],
+      headings: [cell, ...headings.map(textOf)].filter(Boolean),
       ...(isFurther
         ? namesBeside(last!, canName)
         : {
             intro: sentenceBefore(text, from, refersBack),
-            ...namesIn(lines, places[at]!, places[at + 1], canName, last && (isInList ? last.above : '')),
+            context: [...headings, ...place.above].sort((one, other) => one - other).map(textOf),
+            ...namesIn(lines, place, places[at + 1], canName),
           }),
     });
   }
@@ -89,27 +93,40 @@ const SHARED = /^.*:(?=.*[a-z])/is;
 
 /** What the thing before it in the same sentence is called names the next one too. */
 function namesBeside(last: Phrase, canName: Naming['canName']): Names {
-  const { intro, labels, above, around, before, behind, isFurther } = last;
-  if (!canName(`${before}$${behind}`)) return { intro, labels, above, around };
+  const { intro, labels, around, context, before, behind, isFurther } = last;
+  if (!canName(`${before}$${behind}`)) return { intro, labels, around, context };
   const shared = isFurther ? intro : (SHARED.exec(before)?.[0] ?? '');
-  return { intro: canName(shared) ? shared : '', labels: [before].filter(canName), above, around };
+  const beside = [before].filter(canName);
+  const all = [...context, ...beside].slice(-MOST_AROUND);
+  return { intro: canName(shared) ? shared : '', labels: beside, around, context: all };
 }
 
-function placesOf(said: readonly Said[], lines: readonly PageLine[]): Place[] {
+/** What claims something by itself names nothing else: "“Lovely people!” - Ana", "Call 0400 111 222", "Weekdays 9-5". */
+const CLAIM = /[.!](?:$|["'])|[“”]|\d{3}|\d ?[ap]m\b|\d-\d+(?!\d| ?[a-z])/i;
+
+function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Naming['canName']): Place[] {
   let [line, read] = [0, lines[0]?.text.length ?? 0];
-  let headings: readonly PageLine[] = [];
+  let headings: readonly number[] = [];
+  let above: readonly number[] = [];
   const places: Place[] = [];
   for (const { start } of said) {
     const last = places.at(-1);
+    let own: number[] = [];
     while (start > read) {
-      const passed = lines[line]!;
-      if (passed.level > 0) headings = [passed, ...headings.filter(({ level }) => level < passed.level)];
+      const { level, text } = lines[line]!;
+      if (level > 0) headings = [line, ...headings.filter((heading) => lines[heading]!.level < level)];
+      else if (canName(text) && !CLAIM.test(text)) own.push(line);
+      if (level > 0 && level < ENTRY_NAME) [above, own] = [[], []];
       line += 1;
       read += lines[line]!.text.length + 1;
     }
     const first = last ? widestGap(lines, last.line, line) : 0;
     if (last) last.end = first;
-    places.push({ line, first, end: lines.length, headings });
+    // In a table, its row tells more.
+    own = lines[line]!.heads[0] ? [] : own.filter((at) => at >= first).slice(-MOST_AROUND);
+    // Each of them takes the place of one that the last entry had.
+    above = [...above.slice(0, -own.length || undefined), ...own];
+    places.push({ line, first, end: lines.length, headings, above });
   }
   return places;
 }
@@ -170,7 +187,6 @@ function cutOf(between: string, areNamesFirst: boolean): number {
 
 /** By so many more signs a heading can be set apart than other words and still be the name. Two boxes open and close with four. */
 const FAR = 4;
-const SENTENCE = /[.!]$/;
 /** In lines: each price of a long sentence is held against all of them. */
 const MOST_AROUND = 100;
 
@@ -180,30 +196,23 @@ function namesIn(
   place: Place,
   next: Place | undefined,
   canName: Naming['canName'],
-  aboveLast: string | undefined,
-): Omit<Names, 'intro'> {
+): Pick<Names, 'labels' | 'around'> {
   const line = lines[place.line]!;
   const cell = nameOfCell(line, canName);
-  if (canName(line.heads[1])) return { labels: [cell], above: '', around: [] };
-  const names = linesAround(lines, place).filter(({ text }) => canName(text));
+  const names = canName(line.heads[1]) ? [] : linesAround(lines, place).filter(({ text }) => canName(text));
   // Of a row without names above its columns, also the second price is that of the row.
-  if (names.length === 0 && cell) return { labels: [cell], above: '', around: [] };
+  if (names.length === 0 && cell) return { labels: [cell], around: [] };
   const heading = names.find(({ level }) => level > 0);
   const limit = heading?.distance ?? Number.POSITIVE_INFINITY;
   const likeliest = names.toSorted((one, other) => one.distance - other.distance || one.at - other.at);
   const nearer = likeliest.filter(({ distance }) => distance < limit);
   const isFar = limit - (nearer[0]?.distance ?? limit) > FAR;
   // A heading with several things below it names them all, and the line before each names that.
-  const isOfSeveral = heading && next?.headings.includes(lines[heading.at]!);
-  const hasOwn = isOfSeveral && nearer[0] && !SENTENCE.test(nearer[0].text);
+  const isOfSeveral = heading && next?.headings.includes(heading.at);
+  const hasOwn = isOfSeveral && nearer[0] && !/[.!]$/.test(nearer[0].text);
   const labels = hasOwn ? nearer : isFar ? [...nearer, heading] : [heading, ...nearer];
-  // Above the first one, a page says much else.
-  const above = (aboveLast === undefined ? names : likeliest).find(
-    ({ at, level, text }) => at < place.line && level === 0 && !SENTENCE.test(text),
-  );
   return {
     labels: labels.slice(0, MOST_AROUND).flatMap((name) => name?.text ?? []),
-    above: above?.text ?? aboveLast ?? '',
     around: names
       .filter(({ distance }) => distance <= limit)
       .slice(0, MOST_AROUND)
@@ -234,7 +243,7 @@ function linesAround(lines: readonly PageLine[], { line: place, first, end, head
         isInSection = line.level === 0 || line.level >= ENTRY_NAME;
         reach = isInSection ? Math.max(reach, distance) : distance;
       }
-      if (isInSection || headings.includes(line)) around.push({ ...line, at, distance });
+      if (isInSection || headings.includes(at)) around.push({ ...line, at, distance });
     }
   }
   return around;

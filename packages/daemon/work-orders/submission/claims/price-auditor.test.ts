@@ -16,6 +16,7 @@ test.each<[page: string, facts: Record<string, string>, contradicted: string[]]>
   // The heading tells which one it is.
   ['## Weekend rates\n\nCall-out: $150', CALL_OUTS, []],
   ['## Full\n\nGroom: $85', GROOMS, []],
+  ['# Kayak tours\n## Sunset tour\n- Adult: $115', { prices: 'Kayak tours: Adult: $95' }, ['$115 null']],
   // What is new is no saved price changed.
   ['Wash: $45 or $60, depending on the coat', WASH, ['$60 null']],
   ['Wash: $30 for cats', WASH, ['$30 null']],

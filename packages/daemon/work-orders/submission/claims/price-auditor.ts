@@ -1,10 +1,10 @@
 import { writtenAmount } from './amounts.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
-import { withoutMarks } from './fact-to-save.ts';
 import { isSaidAgain, judgeOld } from './old-prices.ts';
 import { BUTTON, FIELD, GENERAL, termsIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
+import { withoutMarks } from './without-marks.ts';
 
 type Terms = ReadonlySet<string>;
 
@@ -14,19 +14,14 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings({ extracted, start, end, value, toldBy, before, behind }) {
+  wordings(price) {
+    const { toldBy, before, behind } = price;
     const names = toldBy.map((line) =>
-      withoutMarks(line.replace(FIELD, '')).replace(/ (?:is|are|costs?|for)$/, ''),
+      withoutMarks(line.replace(FIELD, '')).replace(/:? (?:is|are|was|costs?|for)$/, ''),
     );
-    // Earlier versions asked for those in data without a sign.
-    const written = writtenAmount({ extracted, start, end, value });
-    return [written, extracted.slice(0, end - start)].map((amount) => {
-      const own = withoutMarks(`${before}${amount}${behind.replaceAll(BUTTON, ' ')}`);
-      return [...new Set([...names, own])]
-        .filter(Boolean)
-        .join(': ')
-        .replaceAll(/(?<=[?!.]):/g, '');
-    });
+    const own = withoutMarks(`${before}${writtenAmount(price)}${behind.replaceAll(BUTTON, ' ')}`);
+    const words = [...new Set([...names, own])].filter(Boolean).join(': ');
+    return [words.replaceAll(/(?<=[?!.]):/g, '')];
   },
   subject({ name, behind, sizes, sort }) {
     const counted = Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
@@ -58,8 +53,8 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
     return first.status === 'verified' ? judgePrice({ ...price, value: high! }, saved) : first;
   }
   // The owner was asked to save these words for it.
-  const words = PRICE_AUDITOR.wordings(price);
-  const asked = saved.find(({ text }) => words.includes(text));
+  const [words] = PRICE_AUDITOR.wordings(price);
+  const asked = saved.find(({ text }) => text === words);
   if (asked) return backedBy(asked.factKey);
   const said = termsSaid(price);
   const facts = saved.filter(({ sort, sizes }) => sort === price.sort && !areOfOtherSize(price.sizes, sizes));
@@ -73,7 +68,7 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
     return !fact || leadOf(each, fact, said) >= (isCalledThat ? RATHER : CLEARLY);
   });
   if (fact && others.length === 0 && !belongsElsewhere(price, fact, said)) return backedBy(fact.factKey);
-  const alike = others.filter((other) => contradicts(price, other));
+  const alike = others.filter((other) => hasWordsOf(price, other) || contradicts(price, other));
   // Where two fit as well, either may have changed, and the wrong one would be corrected.
   const meant = alike.find((one) =>
     alike.every((each) => each.value === one.value || leadOf(one, each, said) > 0),
@@ -132,14 +127,25 @@ const NOT_ITS_OWN =
 
 /** It is called what the fact is, if need be together with the headings above, and nothing besides. */
 function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, calledBy, names } = price;
-  const [own, entry, , ...above] = names as [Terms, Terms, Terms, ...Terms[]];
+  const { before, behind, calledBy, toldBy, headings, names } = price;
+  const [own, entry] = names as [own: Terms, entry: Terms];
   const nearest = calledBy.length === 0 ? own : own.union(entry);
-  const said = [termsIn(behind), ...above].reduce((all, each) => all.union(each), nearest);
+  let unsaid = fact.name.difference(nearest.union(termsIn(behind)));
+  for (const heading of [...toldBy.toReversed(), ...headings].map(termsIn)) {
+    // "Adult" below "Sunset tour" is none of "Kayak tours: Adult", also where both stand below "Kayak tours".
+    if (!heading.isSubsetOf(fact.terms) && !unsaid.isSubsetOf(heading)) break;
+    unsaid = unsaid.difference(heading);
+  }
   // In "Wash: $45 or $60", the second price isn't the first one changed.
-  const isThat = nearest.size > 0 && fact.name.size > 0 && fact.name.isSubsetOf(said);
+  const isThat = nearest.size > 0 && fact.name.size > 0 && unsaid.size === 0;
   const isNoMore = termsCalled(price).isSubsetOf(fact.terms);
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
+}
+
+/** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
+function hasWordsOf(price: PagePrice, { text, phrase }: SavedPrice): boolean {
+  const words = PRICE_AUDITOR.wordings(price)[0]!.replace(writtenAmount(price), '');
+  return words !== '' && words === `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
 }
 
 /** What a price is called, with what its own words say besides: "$150 on weekends". */

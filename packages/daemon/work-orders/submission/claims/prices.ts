@@ -1,13 +1,13 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import { amountsGuessedIn, amountsIn, amountsOn, numbersIn } from './amounts.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
-import { withoutMarks } from './fact-to-save.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
 import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
+import { withoutMarks } from './without-marks.ts';
 import { readOnce, wordSet } from './words.ts';
 
 /** What a page or a fact says of one of its prices. Both are read alike, so that one can be held against the other. */
@@ -64,20 +64,13 @@ const NAMING: Naming = {
 /** How an amount that is no price is told from one. */
 const SORTS = {
   off: /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off(?![ -](?:peak|season))|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
+  was: /\bwas(?: only)? \$/i,
   limit: /\b(?:under|below|over|above|more than) \$/i,
-  not: /(?:\b(?:no|not|never|without|was|worth|waive[ds]?(?: the| our)?)(?: of)?|n['’]t (?:charge|cost|need|pay|spend)\b[^,]{0,20}) \$/i,
+  not: /(?:\b(?:no|not|never|without|worth|waive[ds]?(?: the| our)?)(?: of)?|n['’]t (?:charge|cost|need|pay|spend)\b[^,]{0,20}) \$/i,
 };
 
 /** A key that only says that prices follow. A further fact of them is saved as "prices_2", which is no size. */
 const OF_A_LIST = /^(?:menu|prices|services|treatments)(?: \d+)?$/;
-
-const NAMED_PRICE = /\p{L}{2}.*\$ ?\d|\$ ?\d.*\p{L}{2}/su;
-
-/** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part, as "Deck: $50 | $60" is. */
-export function pricesListed(text: string): string[] {
-  const parts = text.split(' | ');
-  return parts.every((part) => NAMED_PRICE.test(part)) ? parts : [text];
-}
 
 export function savedPrices(facts: FactValues): SavedPrice[] {
   return factTexts(facts).flatMap((fact) => pricesIn(JSON.stringify(fact)));
@@ -93,7 +86,6 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const key = `${fact.key.replace(OF_A_LIST, '')} ${fact.label}`;
   const topic = termsIn(key);
   const about = { factKey, text, isGuess, isNumber: false };
-  const isList = pricesListed(text).length > 1;
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind } = phrase;
@@ -101,8 +93,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
-      const own = isList ? partAt(phrase.start, text) : text;
-      return { ...priceOf(phrase, label), ...about, text: own, phrase, name, terms };
+      return { ...priceOf(phrase, label), ...about, phrase, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
   if (!isGuess) return prices;
@@ -118,11 +109,6 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   return prices.concat(Array.from(others, (value) => ({ ...number, value })));
 });
 
-function partAt(place: number, text: string): string {
-  const [start, end] = [text.lastIndexOf(' | ', place), text.indexOf(' | ', place)];
-  return text.slice(start === -1 ? 0 : start + 3, end === -1 ? undefined : end);
-}
-
 /** What goes with any work tells half as much, and so does a place: a dentist in Newtown does all there. */
 function weighed(text: string): ReadonlyMap<string, number> {
   const general = GENERAL.union(wordsIn(placesAmong(text).join(' ')));
@@ -135,13 +121,17 @@ const MOST_NAMES = 200;
 /** What comes with a price is another thing: "From $180, with free delivery". */
 const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 
-export function pricesOn(page: Page, saved: readonly SavedPrice[]): PagePrice[] {
+/** What the pages of a work say together: the owner is asked about all their prices at once. */
+export function pricesOn(pages: readonly Page[], saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
-  const prices = phrasesOf(page, saidOnce(page.text), NAMING)
-    .filter((phrase) => !isOfTheState(phrase))
-    .map((phrase) => calledAlone(phrase, known));
-  const alike = calledAlike(prices);
-  return prices.map((price) => toldApart(price, alike));
+  const prices = pages.flatMap((page) => {
+    const called = phrasesOf(page, saidOnce(page.text), NAMING)
+      .filter((phrase) => !isOfTheState(phrase))
+      .map((phrase) => calledAlone(phrase, known));
+    const alike = calledAlike(called);
+    return called.map((price) => calledApart(price, alike));
+  });
+  return toldApart(prices);
 }
 
 /** A price with what it is called as if the page had no other. */
@@ -182,8 +172,7 @@ function calledAlike(prices: readonly CalledPrice[]) {
   for (const { phrase, called, names } of prices) {
     const [own, entry] = names as [own: Terms, entry: Terms];
     const terms = own.union(entry);
-    for (const name of [keyOf(termsIn(called)), keyBelow(phrase, called)])
-      amountsByName.getOrInsertComputed(name, () => new Set()).add(phrase.value);
+    amountsByName.getOrInsertComputed(keyOf(termsIn(called)), () => new Set()).add(phrase.value);
     const namesOfAmount = namesByAmount.getOrInsertComputed(phrase.value, () => new Map());
     if (namesOfAmount.size < MOST_NAMES) namesOfAmount.set(keyOf(terms), terms);
   }
@@ -191,61 +180,79 @@ function calledAlike(prices: readonly CalledPrice[]) {
 }
 
 /** "Men: $45" may stand below "Cut", and "Men: $62" below "Colour": such prices are called by their headings too. */
-function toldApart(
+function calledApart(
   price: CalledPrice,
   { amountsByName, namesByAmount }: ReturnType<typeof calledAlike>,
 ): PagePrice {
   const { phrase, called, names } = price;
-  const isAlone = amountsByName.get(keyOf(termsIn(called)))!.size === 1;
-  const isAloneHere = amountsByName.get(keyBelow(phrase, called))!.size === 1;
-  const isNamed = isAlone && tells(called);
+  const { headings, cells, isFurther, intro, before } = phrase;
+  const isNamed = amountsByName.get(keyOf(termsIn(called)))!.size === 1 && tells(called);
   const saysMore = (text: string) =>
     namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
-  const heading = isNamed ? undefined : phrase.headings.find(saysMore);
+  const heading = isNamed ? undefined : headings.find(saysMore);
   const calledBy = heading ? [heading, ...price.calledBy] : price.calledBy;
-  const name = heading ? wordsIn(heading).union(price.name) : price.name;
-  const toldBy = linesToTell(phrase, calledBy, isAlone, isAloneHere);
-  const namesOfAmount = namesByAmount.get(phrase.value)!;
-  return {
+  const row = isNamed && calledBy.includes(cells[0]!) ? [] : cells;
+  const named: PagePrice = {
     ...phrase,
     ...priceOf(phrase, calledBy.join('\n')),
-    name,
+    name: heading ? wordsIn(heading).union(price.name) : price.name,
     calledBy,
-    toldBy,
-    // What follows in a list is found by the line above that too.
-    names: toldBy.includes(phrase.above) ? names.with(1, names[1]!.union(termsIn(phrase.above))) : names,
-    namesOfAmount,
+    toldBy: [...calledBy, ...row].filter(namesOthers),
+    names,
+    namesOfAmount: namesByAmount.get(phrase.value)!,
+  };
+  // In "Wash: small $45, large $65", what stands in front names both.
+  const shared = isFurther && !before.includes(':') ? intro : '';
+  return toldWith(named, shared || lineThatTells(named));
+}
+
+/** What a price is for, where it is only told for how long or for which of several. */
+function lineThatTells(price: PagePrice): string {
+  const lines = isOfAny(toldOf(price)) ? [...price.headings, ...price.context.toReversed()] : [];
+  return lines.find((line) => namesOthers(line) && !isOfAny(line)) ?? '';
+}
+
+/** Where the owner would read prices of several amounts in the same words, each is told with the next line that others lack. */
+function toldApart(prices: PagePrice[]): PagePrice[] {
+  const told = new Map<PagePrice, PagePrice>();
+  for (const alike of Map.groupBy(prices, (price) => keyOf(termsIn(toldOf(price)))).values()) {
+    if (alike.every(({ value }) => value === alike[0]!.value)) continue;
+    const shared = alike.map(({ context }) => new Set(context)).reduce((all, each) => all.intersection(each));
+    for (const price of alike) {
+      const { context, toldBy } = price;
+      const line = context.findLast(
+        (each) => namesOthers(each) && !shared.has(each) && !toldBy.includes(each),
+      );
+      if (line) told.set(price, toldWith(price, line));
+    }
+  }
+  return told.size === 0 ? prices : toldApart(prices.map((price) => told.get(price) ?? price));
+}
+
+function toldWith(price: PagePrice, line: string): PagePrice {
+  if (line === '') return price;
+  const { context, toldBy, names } = price;
+  const lines = new Set([...toldBy, line]);
+  return {
+    ...price,
+    toldBy: [...new Set([...context, ...toldBy, line])].filter((each) => lines.has(each)),
+    // What it stands below is found like a heading.
+    names: names.toSpliced(3, 0, termsIn(line)),
   };
 }
 
-/** What names a price, with the heading, the line above or the cells before it where only these tell what it is for. */
-function linesToTell(
-  { headings, cells, above, before, behind }: Phrase,
-  calledBy: readonly string[],
-  isAlone: boolean,
-  isAloneHere: boolean,
-): string[] {
-  const isOfRow = calledBy.some((each) => headings.includes(each));
-  const isRowTold = isAlone && calledBy.includes(cells[0]!) && saysWhat(cells[0]!);
-  const row = isOfRow && !isRowTold ? cells.filter(namesOthers) : [];
-  const all = [...calledBy, ...row, `${before}$${behind}`].join('\n');
-  const topic = isOfAny(all) ? [...headings, above].find(saysWhat) : undefined;
-  // "60 minutes: $95" may stand below "Remedial" and "60 minutes: $120" below "Relaxing", both below "Massage".
-  const isOfLine = !isAloneHere && NAMING.canName(before) && isOfAny(before);
-  const isAnswer = above.endsWith('?') && !tells(all);
-  const line = (isOfLine || isAnswer) && saysWhat(above) ? above : undefined;
-  return [topic ?? [], ...calledBy, line ?? [], ...row].flat();
+/** What the owner reads of it. */
+function toldOf({ toldBy, before, behind }: PagePrice): string {
+  return [...toldBy, `${before}$${behind}`].join('\n');
 }
 
-function saysWhat(line: string): boolean {
-  return namesOthers(line) && !isOfAny(line);
-}
+const WHICH_ONE =
+  wordSet(`full half minutes hour day week month m3 sqm metres litres kg bedrooms people under over small medium large
+  standard basic adults children concession sedan wagon ages options services`);
 
-const HOW_MUCH = wordSet('full half minutes hour day week month m3 sqm');
-
-/** Whether a text says only how long one has something, or how much of it. */
+/** Whether a text says only which of several one has, for how long, or how much of it. */
 function isOfAny(text: string): boolean {
-  return wordsIn(text).isSubsetOf(HOW_MUCH.union(new Set(sizesIn(text).keys())));
+  return wordsIn(text).isSubsetOf(WHICH_ONE);
 }
 
 /** What has a price of its own speaks of that: "Mini session: $250". */
@@ -260,11 +267,6 @@ function tells(text: string): boolean {
 
 function keyOf(terms: Terms): string {
   return [...terms].sort().join(' ');
-}
-
-/** With its headings, as the second of two alike is often called by these already. */
-function keyBelow({ headings }: Phrase, called: string): string {
-  return `\n${keyOf(termsInAll([...headings, called]))}`;
 }
 
 /** All that may name a price, the nearest first. */

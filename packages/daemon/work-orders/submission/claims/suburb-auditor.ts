@@ -24,7 +24,7 @@ export function suburbAuditor({ names, places }: Grounds): Auditor<Said, ServedA
     // A key can name one too, as that of a branch's phone does.
     savedIn: (facts) =>
       factTexts(facts).map(({ factKey, key, text }) => ({ factKey, ...areaOf(`${key}. ${text}`) })),
-    claimsIn: ({ text }) => suburbsIn(text),
+    claimsIn: (pages) => pages.flatMap(({ text }) => suburbsIn(text)),
     judge({ value }, saved) {
       const isServed = areaWith(value, [...saved, ...known]);
       const fact = saved.find(isServed);

@@ -10,15 +10,15 @@ function audit(added: string, facts: FactValues = {}, asked: FactValues = {}) {
 
 test('new prices are asked for in one line, and the card tells of each alone', () => {
   const page = '- Wash: $45\n- Full groom: $85';
-  const { findings, factsToSave, ...more } = audit(page);
-  expect(claimDoubts({ findings, factsToSave, ...more })).toEqual([
+  const doubts = audit(page);
+  expect(claimDoubts(doubts)).toEqual([
     'No verified fact backs “Wash: $45 | Full groom: $85”. If it is true, save these words under the fact key “prices”.',
   ]);
-  expect(findings.map(({ detail }) => detail)).toEqual([
+  expect(doubts.findings.map(({ detail }) => detail)).toEqual([
     'No verified fact backs “Wash: $45”.',
     'No verified fact backs “Full groom: $85”.',
   ]);
-  const isRight = (text: string) => audit(text, factsToSave).passed;
+  const isRight = (text: string) => audit(text, doubts.factsToSave).passed;
   expect([page, '- Wash: $85\n- Full groom: $45'].map(isRight)).toEqual([true, false]);
 });
 
@@ -50,6 +50,7 @@ test.each([
   [{ call_out: 'No call-out fee' }, { call_out: '$95 call-out fee' }],
   [{ prices: ['Call-out $90', 'Taps $120'] }, {}],
   [{ prices: { call_out: '$90' } }, {}],
+  [{ prices: 'Taps: $120\nCall-out fee: $90' }, {}],
 ])(
   'a fact that says nothing but an amount still says a price, and no list is replaced by a text: %o',
   (facts, expected) => {
@@ -71,6 +72,7 @@ test('of two amounts for one thing, the first is asked for', () => {
     'The price “$49” contradicts your verified fact “prices”. The verified fact says “Wash: $45”.',
     'The price “$52” contradicts your verified fact “prices”. The verified fact says “Wash: $45”.',
     'If the work is right, save this under the fact key “prices”: “Wash: $49 | Full groom: $85”.',
+    'The work has another price for “Wash: $52” too. If both are right, have each called by a name of its own.',
   ]);
 });
 
@@ -80,6 +82,52 @@ test('a fact that another order asks for waits for that one, unless it is saved'
   expect(ask(before).factsToSave).toEqual({});
   expect(claimDoubts(ask(before)).at(-1)).toMatch(/^Another Work Order asks for the fact “prices” too\./);
   expect(ask(forOther).factsToSave).toEqual({ prices: 'Wash: $49 | Full groom: $92' });
+});
+
+test('the same new prices are asked for under the key that another order asks for them', () => {
+  const { factsToSave } = audit('- Groom: $85\n- Clip: $15', {}, { prices: 'Wash: $45 | Groom: $85' });
+  expect(factsToSave).toEqual({ prices: 'Wash: $45 | Groom: $85', prices_2: 'Clip: $15' });
+});
+
+test('no saved price is given up that the work has too', () => {
+  const doubts = audit('Wash: $45\n\nWash: $49\n\nGroom: $92', { prices: 'Wash: $45 | Groom: $85' });
+  expect(doubts.factsToSave).toEqual({ prices: 'Wash: $45 | Groom: $92' });
+  expect(claimDoubts(doubts)).toContain(
+    'The work has another price for “Wash: $49” too. If both are right, have each called by a name of its own.',
+  );
+});
+
+test('work that says what a fact said when it was ordered can’t take that fact back', () => {
+  const [factsThen, facts] = [{ prices: 'Wash: $45 | Clip: $15' }, { prices: 'Wash: $49 | Clip: $15' }];
+  const grounds = { facts, factsThen, unconfirmed: {}, asked: {}, names: [], places: [] };
+  const doubts = auditClaims([{ added: '- Wash: $45\n- Clip: $20', removed: '' }], grounds);
+  expect(doubts.factsToSave).toEqual({ prices: 'Wash: $49 | Clip: $20' });
+  expect(claimDoubts(doubts)).toContain(
+    'The fact “prices” has changed since this Work Order was made. Have the work brought up to date.',
+  );
+});
+
+test('where all prices rise, one may get what another one was', () => {
+  const page = '## Bondi\n- Cabin: $150\n\n## Manly\n- Cabin: $140';
+  let facts: FactValues = { prices: 'Bondi: Cabin: $140 | Manly: Cabin: $130' };
+  for (let round = 0; round < 2; round += 1) facts = { ...facts, ...audit(page, facts).factsToSave };
+  expect(facts).toEqual({ prices: 'Bondi: Cabin: $150 | Manly: Cabin: $140' });
+  expect(audit(page, facts).passed).toBe(true);
+});
+
+test('what an agent has recorded is asked for once, in its own words', () => {
+  const unconfirmed = { prices: 'Wash: $45 | Clip: “short” $15' };
+  const added = '- Wash: $45\n- Clip, short: $15';
+  const grounds = { facts: {}, unconfirmed, asked: {}, names: [], places: [] };
+  expect(claimDoubts(auditClaims([{ added, removed: '' }], grounds))).toEqual([
+    'No verified fact backs “Wash: $45 | Clip: short $15”. Only the unconfirmed fact “prices” says so. If it is true, save these words under the fact key “prices”.',
+  ]);
+});
+
+test('a list of prices backs no number that stands in it', () => {
+  const prices = 'Licensed gas fitter: $120 | Pump 77001: $330 | Wash, call 9335 1234 to book: $45';
+  const { findings } = audit('Licence 77001. Call 9335 1234.', { prices });
+  expect(findings.map(({ status }) => status)).toEqual(['unverified', 'unverified']);
 });
 
 test('works that are told together ask under two keys', async () => {
@@ -104,6 +152,12 @@ test.each([
     'Cleaning, Mon-Fri, ½ day: $49 per m²',
     'Mon–Fri cleaning: ½ day $49 per m²',
   ],
+  [
+    'Wash\u00a0..... $45 ..... $60\u00a0| Clip: $15',
+    'Wash: $49',
+    'Wash\u00a0..... $49 ..... $60\u00a0| Clip: $15',
+  ],
+  ['Selling: $890 + GST | Buying: $750', 'Selling: $980 + GST', 'Selling: $980 + GST | Buying: $750'],
   ['Hot water ..... $1,850', '- name: Hot water\n  price: 1950', 'Hot water ..... $1,950'],
   [
     'Bedrooms painted: $450–$650 each',

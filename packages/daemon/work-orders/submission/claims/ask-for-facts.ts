@@ -88,7 +88,7 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
         ];
     const answers = possible.filter(([, value]) => FITS.test(value));
     const others = said.filter(
-      (each) => isChange && each.value === fact?.value && mayBeReworded(each, claim),
+      (each) => isChange && each.value === fact?.value && !doubted.has(each) && mayBeReworded(each, claim),
     );
     // Tried out, since the same rule will judge what the owner saves.
     const answer = answers.find(([key, value]) => {

@@ -12,9 +12,9 @@ export const MERGE_PAGES = 'Consolidate cannibalisation for ';
 
 /** How a title begins that says by itself what was done. */
 const SAYS_WHAT_WAS_DONE = /^(repair|fix|(add|change|make|new|put|remove|replace|set|update)\b)/i;
-/** But "New contact form doesn't send emails" says what was wrong. */
+/** But "New contact form doesn't send emails" says what is wrong with it, and "New texts where they were missing" doesn't. */
 const NEW_IS_WRONG =
-  /^new\b.*\b(broken|fails|goes|has|is|missing|not|overlaps|returns?|shows|slow|too|wrong|(are|ca|do|does|is|wo)n['’]?t)\b/i;
+  /^new\b((?!\b(for the|that|where|which)\b).)*\b(an error|are|broken|cannot|fails|goes|has|is|leads|missing|not|nothing|overlaps|returns?|shows|slow(ly)?|too|wrong|(are|ca|do|does|is|wo)n['’]?t)\b/i;
 
 /** A release's label, which can name several orders, with "Repair: " only where it's needed. */
 export function withoutNeedlessRepair(label: string): string {

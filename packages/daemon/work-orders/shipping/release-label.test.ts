@@ -27,6 +27,7 @@ test.each([
   ['New site slow on phones', 'Repair: New site slow on phones'],
   ['New site: images don’t load', 'Repair: New site: images don’t load'],
   ['New drop-down menu on the 404 page', 'New drop-down menu on the 404 page'],
+  ['New alt texts where they were missing', 'New alt texts where they were missing'],
 ])('the repair "%s" is shipped as "%s"', (title, label) => {
   expect(releaseLabelOf([{ kind: 'technical_repair', title }])).toBe(label);
 });

@@ -25,17 +25,27 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string 
   auditor: Auditor<Claim, Saved>,
   grounds: Grounds,
 ): AskedFacts {
-  const { facts, asked } = grounds;
+  const { facts, factsThen = {}, asked } = grounds;
   const awaited = { ...facts, ...asked };
-  const { answered, keys, unsettled } = answersTo(doubted, said, auditor, grounds);
+  const savedThen = auditor.savedIn(factsThen);
+  const isOutdated = (claim: Claim, { status }: Judgement) =>
+    status === 'mismatch' && auditor.judge(claim, savedThen).status === 'verified';
+  const open = new Map([...doubted].filter((doubt) => !isOutdated(...doubt)));
+  const { answered, keys } = answersTo(open, said, auditor, grounds);
   const factsToSave: Record<string, string> = {};
   const questions = Array.from(doubted, ([claim, judgement]) => {
+    const { status, matchedFactKey, fact } = judgement;
+    const isChange = status === 'mismatch';
+    if (!open.has(claim))
+      return `The fact “${matchedFactKey}” has changed since this Work Order was made. Have the work brought up to date.`;
     const key = keys.get(claim);
-    const isChange = judgement.status === 'mismatch';
-    if (key === undefined)
-      return isChange
-        ? (unsettled.get(claim) ?? [])
-        : doubtInWords(cutText(auditor.wordings(claim)[0]!, 120), judgement);
+    if (key === undefined) {
+      const claimed = cutText(auditor.wordings(claim)[0]!, 120);
+      if (!isChange) return doubtInWords(claimed, judgement);
+      return corrections(claim, fact, facts).some(fits)
+        ? `The work has another price for “${claimed}” too. If both are right, have each called by a name of its own.`
+        : [];
+    }
     const words = String(answered[key]);
     // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
     if (isChange && ![facts[key], words].includes(awaited[key]))
@@ -53,71 +63,58 @@ interface Answers<Claim> {
   answered: FactValues;
   /** The key of the one that then backs each claim. */
   keys: ReadonlyMap<Claim, string>;
-  /** Why the fact that a claim contradicts had better stay. */
-  unsettled: ReadonlyMap<Claim, string>;
 }
 
 function answersTo<Claim extends Said, Saved extends { factKey: string }>(
   doubted: ReadonlyMap<Claim, Judgement>,
   said: readonly Claim[],
   { factKey, judge, savedIn, wordings, mayBeReworded }: Auditor<Claim, Saved>,
-  { facts, factsThen = {}, unconfirmed, asked }: Grounds,
+  { facts, unconfirmed, asked }: Grounds,
 ): Answers<Claim> {
   const answered: FactValues = { ...facts };
   const keys = new Map<Claim, string>();
-  const unsettled = new Map<Claim, string>();
-  const backed: Claim[] = [];
-  const taken: FactValues = { ...asked, ...unconfirmed, ...facts };
-  const savedThen = savedIn(factsThen);
+  const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
+  const details = new Map<string, string>();
   let saved = savedIn(facts);
   for (const [claim, { status, matchedFactKey, detail }] of doubted) {
-    const words = wordings(claim)[0]!;
     const isChange = status === 'mismatch';
-    if (isChange && judge(claim, savedThen).status === 'verified') {
-      const changed = `The fact “${matchedFactKey}” has changed since this Work Order was made.`;
-      unsettled.set(claim, `${changed} Have the work brought up to date.`);
-      continue;
-    }
-    const { fact } = judge(claim, saved);
-    const possible = isChange
-      ? corrections(claim, fact, answered)
+    const lists = Object.entries({ ...asked, ...answered });
+    const answers = isChange
+      ? corrections(claim, judge(claim, saved).fact, answered)
       : [
-          ...recorded(matchedFactKey, { ...facts, ...unconfirmed }),
-          ...listsWith(words, { ...asked, ...answered }, detail === '' ? taken : { ...taken, ...answered }),
-          ...wordings(claim).map((each) => [freeKey(factKey, { ...taken, ...answered }), each] as const),
+          ...recorded(matchedFactKey, taken),
+          // What may be another fact's price is asked about apart.
+          ...listsWith(wordings(claim)[0]!, lists, taken).filter(
+            ([key]) => (details.get(key) ?? detail) === detail,
+          ),
+          ...wordings(claim).map((words): Answer => [freeKey(factKey, { ...taken, ...answered }), words]),
         ];
-    const answers = possible.filter(([, value]) => FITS.test(value));
-    const others = said.filter(
-      (each) => isChange && each.value === fact?.value && !doubted.has(each) && mayBeReworded(each, claim),
-    );
+    const others = said.filter((each) => isChange && !doubted.has(each) && mayBeReworded(each, claim));
     // Tried out, since the same rule will judge what the owner saves.
-    const answer = answers.find(([key, value]) => {
-      const next = [...saved.filter(({ factKey }) => factKey !== key), ...savedIn({ [key]: value })];
-      const areBacked = [claim, ...backed].every((each) => judge(each, next).status === 'verified');
-      // What the work says elsewhere may not be taken back.
-      const isRight = areBacked && others.every((each) => judge(each, next).fact?.value !== claim.value);
+    const answer = answers.filter(fits).find(([key, words]) => {
+      const next = [...saved.filter(({ factKey }) => factKey !== key), ...savedIn({ [key]: words })];
+      const isRight =
+        [claim, ...keys.keys()].every((each) => judge(each, next).status === 'verified') &&
+        // What the work says elsewhere may not be taken back.
+        others.every((each) => judge(each, next).fact?.value !== claim.value);
       if (isRight) saved = next;
       return isRight;
     });
-    if (answer) {
-      const [key, value] = answer;
-      answered[key] = value;
-      keys.set(claim, key);
-      backed.push(claim);
-      // What may be another fact's price is asked about alone.
-      if (detail !== '') taken[key] = value;
-    } else if (isChange && answers.length > 0) {
-      const both = `The work has another price for “${cutText(words, 120)}” too.`;
-      unsettled.set(claim, `${both} If both are right, have each called by a name of its own.`);
-    }
+    if (!answer) continue;
+    const [key, words] = answer;
+    answered[key] = words;
+    keys.set(claim, key);
+    details.set(key, detail);
   }
-  return { answered, keys, unsettled };
+  return { answered, keys };
 }
 
-/** Settings has one line for a fact. */
-const FITS = new RegExp(`^.{1,${LONGEST_FACT}}$`);
-
 type Answer = readonly [key: string, words: string];
+
+/** Settings has one line for a fact. */
+function fits([, words]: Answer): boolean {
+  return words.length <= LONGEST_FACT && !words.includes('\n');
+}
 
 /** What an agent has recorded, or written into the facts file. */
 function recorded(key: string | null, facts: FactValues): Answer[] {
@@ -126,8 +123,8 @@ function recorded(key: string | null, facts: FactValues): Answer[] {
 }
 
 /** New prices join others as far as each is still found there by its own words. A list that is taken stays as it is. */
-function listsWith(words: string, lists: FactValues, taken: FactValues): Answer[] {
-  return Object.entries(lists)
+function listsWith(words: string, lists: readonly [string, unknown][], taken: FactValues): Answer[] {
+  return lists
     .map(([key, listed]): Answer => [key, [...new Set([...pricesListed(String(listed)), words])].join(' | ')])
     .filter(
       ([key, longer]) => pricesListed(longer).includes(words) && (!(key in taken) || taken[key] === longer),

@@ -62,8 +62,17 @@ export function auditClaims(
     const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
     const said = claimsOn(now);
     const { claims, isOld, judgeOld } = compare(claimsOn(old), said, auditor);
-    const judgeNew = (claim: Claim, judgement: Judgement) => {
-      if (judgement.status === 'mismatch') return judgement;
+    const judged = (claim: Claim): Judgement | undefined => {
+      let judgement = judge(claim, saved);
+      if (judgement.status === 'verified') {
+        if (judge(claim, savedEarlier).status === 'verified') return judgement;
+        // An agent may have written what the facts file says since the order was made.
+        judgement = unconfirmedBy(judgement.matchedFactKey!);
+      }
+      const isContradicted = judgement.status === 'mismatch';
+      // What the site said already isn't the change's own claim, unless it is known to be wrong.
+      if ((!isContradicted || judgeOld) && isOld(claim)) return judgeOld?.(claim, saved);
+      if (isContradicted) return judgement;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.
       return status === 'verified' && key !== null && key in unconfirmed ? unconfirmedBy(key) : judgement;
@@ -71,22 +80,13 @@ export function auditClaims(
     const doubted = new Map<Claim, Judgement>();
     for (const claim of claims) {
       if (doubts.size >= MOST_DOUBTS) break;
-      let judgement = judge(claim, saved);
-      // An agent may have written what the facts file says since the order was made.
-      const isNew = judgement.status === 'verified' && judge(claim, savedEarlier).status !== 'verified';
-      if (isNew) judgement = unconfirmedBy(judgement.matchedFactKey!);
-      const found = judgement.status === 'verified' ? backed : doubts;
+      const judgement = judged(claim);
+      if (!judgement) continue;
+      const { status, matchedFactKey, detail } = judgement;
+      const found = status === 'verified' ? backed : doubts;
       // Two things with one price take a fact each.
       const key = `${category} ${claim.value} ${category === 'price' ? subject(claim) : ''}`;
       if (found.has(key)) continue;
-      if (judgement.status !== 'verified') {
-        // What the site said already isn't the change's own claim, unless it is known to be wrong.
-        const isExcused = (judgement.status === 'unverified' || judgeOld) && isOld(claim);
-        const doubt = isExcused ? judgeOld?.(claim, saved) : judgeNew(claim, judgement);
-        if (!doubt) continue;
-        judgement = doubt;
-      }
-      const { status, matchedFactKey, detail } = judgement;
       if (status !== 'verified') doubted.set(claim, judgement);
       const isUnknown = status === 'unverified' && matchedFactKey === null;
       found.set(key, {

@@ -30,6 +30,12 @@ test('what has no word, or no amount, gets a fact of its own', () => {
   expect(audit(page, factsToSave).passed).toBe(true);
 });
 
+test('new prices at amounts that others cost are asked for together too', () => {
+  const prices = 'Rice pudding: $9 | Fish soup: $14';
+  const { factsToSave } = audit('- Fried rice: $14\n- Fried fish: $9', { prices });
+  expect(factsToSave).toEqual({ prices_2: 'Fried rice: $14 | Fried fish: $9' });
+});
+
 test('a long menu takes a few answers, each as long as a fact can be', () => {
   const item = (at: number) =>
     `- Dish ${'abcdefgh'[at % 8]}x${'klmnopqr'[at >> 3]}x, ${'so good '.repeat(8)}: $${at + 11}`;
@@ -159,6 +165,17 @@ test.each([
   ],
   ['Selling: $890 + GST | Buying: $750', 'Selling: $980 + GST', 'Selling: $980 + GST | Buying: $750'],
   ['Hot water ..... $1,850', '- name: Hot water\n  price: 1950', 'Hot water ..... $1,950'],
+  [
+    'Dog Wash from $45 | Wash: $45 | Clip: $15',
+    '# Dog Wash from $49\n- Wash: $49',
+    'Dog Wash from $49 | Wash: $49 | Clip: $15',
+  ],
+  ['Dog Wash: $45 | Wash: $45', '- Wash: $49', 'Dog Wash: $45 | Wash: $49'],
+  [
+    'Carpet cleaning from $99 | Carpet clean: $120',
+    '# Carpet cleaning from $109\n- Carpet clean: $130',
+    'Carpet cleaning from $109 | Carpet clean: $130',
+  ],
   [
     'Bedrooms painted: $450–$650 each',
     'Bedrooms painted: $480 to $690',

@@ -31,10 +31,10 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string 
   const isOutdated = (claim: Claim, { status }: Judgement) =>
     status === 'mismatch' && auditor.judge(claim, savedThen).status === 'verified';
   const open = new Map([...doubted].filter((doubt) => !isOutdated(...doubt)));
-  const { answered, keys } = answersTo(open, said, auditor, grounds);
+  const { answered, keys, refused } = answersTo(open, said, auditor, grounds);
   const factsToSave: Record<string, string> = {};
   const questions = Array.from(doubted, ([claim, judgement]) => {
-    const { status, matchedFactKey, fact } = judgement;
+    const { status, matchedFactKey } = judgement;
     const isChange = status === 'mismatch';
     if (!open.has(claim))
       return `The fact “${matchedFactKey}” has changed since this Work Order was made. Have the work brought up to date.`;
@@ -42,7 +42,7 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string 
     if (key === undefined) {
       const claimed = cutText(auditor.wordings(claim)[0]!, 120);
       if (!isChange) return doubtInWords(claimed, judgement);
-      return corrections(claim, fact, facts).some(fits)
+      return refused.has(claim)
         ? `The work has another price for “${claimed}” too. If both are right, have each called by a name of its own.`
         : [];
     }
@@ -63,6 +63,8 @@ interface Answers<Claim> {
   answered: FactValues;
   /** The key of the one that then backs each claim. */
   keys: ReadonlyMap<Claim, string>;
+  /** Those that the work itself contradicts, so that the fact had better stay. */
+  refused: ReadonlySet<Claim>;
 }
 
 function answersTo<Claim extends Said, Saved extends { factKey: string }>(
@@ -74,13 +76,14 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
   const answered: FactValues = { ...facts };
   const keys = new Map<Claim, string>();
   const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
+  const refused = new Set<Claim>();
   const details = new Map<string, string>();
   let saved = savedIn(facts);
-  for (const [claim, { status, matchedFactKey, detail }] of doubted) {
+  for (const [claim, { status, matchedFactKey, detail, fact }] of doubted) {
     const isChange = status === 'mismatch';
     const lists = Object.entries({ ...asked, ...answered });
-    const answers = isChange
-      ? corrections(claim, judge(claim, saved).fact, answered)
+    const possible = isChange
+      ? corrections(claim, judge(claim, saved).fact ?? fact, answered)
       : [
           ...recorded(matchedFactKey, taken),
           // What may be another fact's price is asked about apart.
@@ -89,9 +92,10 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
           ),
           ...wordings(claim).map((words): Answer => [freeKey(factKey, { ...taken, ...answered }), words]),
         ];
+    const answers = possible.filter(fits);
     const others = said.filter((each) => isChange && !doubted.has(each) && mayBeReworded(each, claim));
     // Tried out, since the same rule will judge what the owner saves.
-    const answer = answers.filter(fits).find(([key, words]) => {
+    const answer = answers.find(([key, words]) => {
       const next = [...saved.filter(({ factKey }) => factKey !== key), ...savedIn({ [key]: words })];
       const isRight =
         [claim, ...keys.keys()].every((each) => judge(each, next).status === 'verified') &&
@@ -100,13 +104,16 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
       if (isRight) saved = next;
       return isRight;
     });
-    if (!answer) continue;
+    if (!answer) {
+      if (isChange && answers.length > 0) refused.add(claim);
+      continue;
+    }
     const [key, words] = answer;
     answered[key] = words;
     keys.set(claim, key);
     details.set(key, detail);
   }
-  return { answered, keys };
+  return { answered, keys, refused };
 }
 
 type Answer = readonly [key: string, words: string];
@@ -144,7 +151,7 @@ function corrections(price: Said, fact: Judgement['fact'], answered: FactValues)
   if (!fact?.phrase || typeof value === 'object') return [];
   const written = String(value);
   const plain = plainText(written);
-  const part = plain.indexOf(fact.text);
+  const part = ` | ${plain} | `.indexOf(` | ${fact.text} | `);
   const placeOf = (at: number) => {
     const rest = plain.slice(part + at);
     return Array.from({ length: written.length + 1 }, (_, from) => from).find(
@@ -152,7 +159,7 @@ function corrections(price: Said, fact: Judgement['fact'], answered: FactValues)
     );
   };
   const [start, end] = [placeOf(fact.phrase.start), placeOf(fact.phrase.end)];
-  if (start === undefined || end === undefined) return [];
+  if (part === -1 || start === undefined || end === undefined) return [];
   return [[fact.factKey, `${written.slice(0, start)}${writtenAmount(price)}${written.slice(end)}`]];
 }
 

@@ -80,7 +80,7 @@ export function phrasesOf(page: Page, said: readonly Said[], naming: Naming): Ph
         ? namesBeside(last!, canName)
         : {
             intro: sentenceBefore(text, from, refersBack),
-            context: [...headings, ...place.above].sort((one, other) => one - other).map(textOf),
+            context: [...place.headings, ...place.above].sort((one, other) => one - other).map(textOf),
             ...namesIn(lines, place, places[at + 1], canName),
           }),
     });
@@ -97,12 +97,16 @@ function namesBeside(last: Phrase, canName: Naming['canName']): Names {
   if (!canName(`${before}$${behind}`)) return { intro, labels, around, context };
   const shared = isFurther ? intro : (SHARED.exec(before)?.[0] ?? '');
   const beside = [before].filter(canName);
-  const all = [...context, ...beside].slice(-MOST_AROUND);
-  return { intro: canName(shared) ? shared : '', labels: beside, around, context: all };
+  return {
+    intro: canName(shared) ? shared : '',
+    labels: beside,
+    around,
+    context: [...context, ...beside].slice(-MOST_AROUND),
+  };
 }
 
-/** What claims something by itself names nothing else: "“Lovely people!” - Ana", "Call 0400 111 222", "Weekdays 9-5". */
-const CLAIM = /[.!](?:$|["'])|[“”]|\d{3}|\d ?[ap]m\b|\d-\d+(?!\d| ?[a-z])/i;
+/** What says something by itself names nothing else: "“Lovely people!” - Ana", "Call 0400 111 222", "Weekdays 9-5". */
+const CLAIM = /[.!]$|“|\d{3}|\d ?[ap]m\b|\d-\d/i;
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Naming['canName']): Place[] {
   let [line, read] = [0, lines[0]?.text.length ?? 0];
@@ -116,7 +120,6 @@ function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Na
       const { level, text } = lines[line]!;
       if (level > 0) headings = [line, ...headings.filter((heading) => lines[heading]!.level < level)];
       else if (canName(text) && !CLAIM.test(text)) own.push(line);
-      if (level > 0 && level < ENTRY_NAME) [above, own] = [[], []];
       line += 1;
       read += lines[line]!.text.length + 1;
     }

@@ -68,11 +68,12 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
     return !fact || leadOf(each, fact, said) >= (isCalledThat ? RATHER : CLEARLY);
   });
   if (fact && others.length === 0 && !belongsElsewhere(price, fact, said)) return backedBy(fact.factKey);
-  const alike = others.filter((other) => hasWordsOf(price, other) || contradicts(price, other));
   // Where two fit as well, either may have changed, and the wrong one would be corrected.
-  const meant = alike.find((one) =>
-    alike.every((each) => each.value === one.value || leadOf(one, each, said) > 0),
-  );
+  const surest = (alike: readonly SavedPrice[]) =>
+    alike.find((one) => alike.every((each) => each.value === one.value || leadOf(one, each, said) > 0));
+  const inItsWords = others.filter((other) => hasWordsOf(price, other));
+  const alike = [...inItsWords, ...others.filter((other) => contradicts(price, other))];
+  const meant = surest(alike) ?? surest(inItsWords);
   return meant ? contradictedBy(meant) : doubtedDespite(fact);
 }
 
@@ -137,7 +138,7 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
     unsaid = unsaid.difference(heading);
   }
   // In "Wash: $45 or $60", the second price isn't the first one changed.
-  const isThat = nearest.size > 0 && fact.name.size > 0 && unsaid.size === 0;
+  const isThat = nearest.size > 0 && unsaid.size === 0;
   const isNoMore = termsCalled(price).isSubsetOf(fact.terms);
   return isThat && isNoMore && !fact.isGuess && !NOT_ITS_OWN.test(`${before}$${behind}`);
 }

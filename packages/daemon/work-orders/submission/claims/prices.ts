@@ -64,7 +64,7 @@ const NAMING: Naming = {
 /** How an amount that is no price is told from one. */
 const SORTS = {
   off: /\b(?:sav(?:e|es|ing)|discount(?: of)?|less|minus)(?: up to)? \$|\$ (?:off(?![ -](?:peak|season))|discount|less|cheaper|credit|refund|cash ?back|savings?)\b/i,
-  was: /\bwas(?: only)? \$/i,
+  was: /\bwas \$/i,
   limit: /\b(?:under|below|over|above|more than) \$/i,
   not: /(?:\b(?:no|not|never|without|worth|waive[ds]?(?: the| our)?)(?: of)?|n['’]t (?:charge|cost|need|pay|spend)\b[^,]{0,20}) \$/i,
 };
@@ -237,7 +237,7 @@ function toldWith(price: PagePrice, line: string): PagePrice {
     ...price,
     toldBy: [...new Set([...context, ...toldBy, line])].filter((each) => lines.has(each)),
     // What it stands below is found like a heading.
-    names: names.toSpliced(3, 0, termsIn(line)),
+    names: [...names, termsIn(line)],
   };
 }
 

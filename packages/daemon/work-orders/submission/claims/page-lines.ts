@@ -32,7 +32,7 @@ const FOR_PROGRAMS = [
   // Nor is a component named after what it shows. What is in its brackets stays where it may be shown.
   /^(?:(?:export )?(?:default )?(?:async )?function \w*|(?:export )?const \w+ = |export default )\([^()<"'`\d]*\)(?: =>)?/gm,
   // Nor does a field say anything whose value is a type: { question: string; answer?: string }.
-  /(?<![\w$])(?:readonly )?[\w$]{1,40}\??: (?:string|number|boolean|[\w.]*ReactNode)(?:\[\])?(?: \| \w{1,40})*(?=\s*(?:[;,)}]|$))/gm,
+  /(?<![\w$])[\w$]{1,40}\??: (?:string|number|boolean|[\w.]*ReactNode)(?=\s*(?:[;,)}]|$))/gm,
   // Nor does a function's name tell what it is given: {{ row("Tap repair", "$89") }}.
   /(?<![\w$.])[\w$.]{1,40}(?=\(["'`])/g,
 ];

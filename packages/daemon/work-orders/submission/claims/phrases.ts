@@ -106,7 +106,7 @@ function namesBeside(last: Phrase, canName: Naming['canName']): Names {
 }
 
 /** What says something by itself names nothing else: "“Lovely people!” - Ana", "Call 0400 111 222", "Weekdays 9-5". */
-const CLAIM = /[.!]$|“|\d{3}|\d ?[ap]m\b|\d-\d/i;
+const CLAIM = /[.!](?:$|["'])|“|\d{3}|\d ?[ap]m\b|\d-\d/i;
 
 function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Naming['canName']): Place[] {
   let [line, read] = [0, lines[0]?.text.length ?? 0];

@@ -15,8 +15,8 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   claimsIn: pricesOn,
   judge: judgePrice,
   wordings(price) {
-    const { toldBy, before, behind } = price;
-    const names = toldBy.map((line) =>
+    const { lead, before, behind } = price;
+    const names = lead.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/:? (?:is|are|was|costs?|for)$/, ''),
     );
     const own = withoutMarks(`${before}${writtenAmount(price)}${behind.replaceAll(BUTTON, ' ')}`);
@@ -128,11 +128,11 @@ const NOT_ITS_OWN =
 
 /** It is called what the fact is, if need be together with the headings above, and nothing besides. */
 function contradicts(price: PagePrice, fact: SavedPrice): boolean {
-  const { before, behind, calledBy, toldBy, headings, names } = price;
+  const { before, behind, calledBy, lead, headings, names } = price;
   const [own, entry] = names as [own: Terms, entry: Terms];
   const nearest = calledBy.length === 0 ? own : own.union(entry);
   let unsaid = fact.name.difference(nearest.union(termsIn(behind)));
-  for (const heading of [...toldBy.toReversed(), ...headings].map(termsIn)) {
+  for (const heading of [...lead.toReversed(), ...headings].map(termsIn)) {
     // "Adult" below "Sunset tour" is none of "Kayak tours: Adult", also where both stand below "Kayak tours".
     if (!heading.isSubsetOf(fact.terms) && !unsaid.isSubsetOf(heading)) break;
     unsaid = unsaid.difference(heading);

@@ -24,8 +24,8 @@ export interface Price {
 export interface PagePrice extends Price, Phrase {
   /** The lines that name it where its own words don't, or where the page calls several prices alike. */
   calledBy: readonly string[];
-  /** For the owner, who is asked to save it: these and others that tell what it is for. */
-  toldBy: readonly string[];
+  /** What the owner, who is asked to save it, reads before its own words: these and other lines that tell what it is for. */
+  lead: readonly string[];
   /**
    * To find the fact that it is: the terms of all that may name it, the nearest first. These are its own words, its entry's
    * name, the rest of that, and headings.
@@ -125,24 +125,24 @@ const BESIDES = /\b(?:free|incl\w*|no|plus|with|without)\b.*$/is;
 export function pricesOn(pages: readonly Page[], saved: readonly SavedPrice[]): PagePrice[] {
   const known = new Set(saved.flatMap(({ terms }) => [...terms.keys()]));
   const prices = pages.flatMap((page) => {
-    const called = phrasesOf(page, saidOnce(page.text), NAMING)
+    const alone = phrasesOf(page, saidOnce(page.text), NAMING)
       .filter((phrase) => !isOfTheState(phrase))
-      .map((phrase) => calledAlone(phrase, known));
-    const alike = calledAlike(called);
-    return called.map((price) => calledApart(price, alike));
+      .map((phrase) => priceAlone(phrase, known));
+    const names = namesOnPage(alone);
+    return alone.map((price) => priceOnPage(price, names));
   });
-  return toldApart(prices);
+  return withOwnLeads(prices);
 }
 
 /** A price with what it is called as if the page had no other. */
-interface CalledPrice extends Pick<PagePrice, 'calledBy' | 'name' | 'names'> {
+interface PriceAlone extends Pick<PagePrice, 'calledBy' | 'name' | 'names'> {
   phrase: Phrase;
-  /** What the owner would read of it. */
+  /** The lines that name it, with its own words. */
   called: string;
 }
 
 /** A price is called by its own words or, where these tell nothing, by lines beside it too. */
-function calledAlone(phrase: Phrase, known: Terms): CalledPrice {
+function priceAlone(phrase: Phrase, known: Terms): PriceAlone {
   const { before, labels, headings, intro } = phrase;
   const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
   const own = `${before}$${behind}`;
@@ -166,7 +166,7 @@ function calledAlone(phrase: Phrase, known: Terms): CalledPrice {
 }
 
 /** The amounts that a page calls by one name, and the names that it has for one amount. */
-function calledAlike(prices: readonly CalledPrice[]) {
+function namesOnPage(prices: readonly PriceAlone[]) {
   const amountsByName = new Map<string, Set<string>>();
   const namesByAmount = new Map<string, Map<string, Terms>>();
   for (const { phrase, called, names } of prices) {
@@ -180,12 +180,12 @@ function calledAlike(prices: readonly CalledPrice[]) {
 }
 
 /** "Men: $45" may stand below "Cut", and "Men: $62" below "Colour": such prices are called by their headings too. */
-function calledApart(
-  price: CalledPrice,
-  { amountsByName, namesByAmount }: ReturnType<typeof calledAlike>,
+function priceOnPage(
+  price: PriceAlone,
+  { amountsByName, namesByAmount }: ReturnType<typeof namesOnPage>,
 ): PagePrice {
   const { phrase, called, names } = price;
-  const { headings, cells, isFurther, intro, before } = phrase;
+  const { headings, cells } = phrase;
   const isNamed = amountsByName.get(keyOf(termsIn(called)))!.size === 1 && tells(called);
   const saysMore = (text: string) =>
     namesOthers(text) && NAMING.canName(text) && !termsIn(text).isSubsetOf(termsIn(called));
@@ -197,53 +197,51 @@ function calledApart(
     ...priceOf(phrase, calledBy.join('\n')),
     name: heading ? wordsIn(heading).union(price.name) : price.name,
     calledBy,
-    toldBy: [...calledBy, ...row].filter(namesOthers),
+    lead: [...calledBy, ...row].filter(namesOthers),
     names,
     namesOfAmount: namesByAmount.get(phrase.value)!,
   };
-  // In "Wash: small $45, large $65", what stands in front names both.
-  const shared = isFurther && !before.includes(':') ? intro : '';
-  return toldWith(named, shared || lineThatTells(named));
+  return withLead(named, lineThatTells(named));
 }
 
 /** What a price is for, where it is only told for how long or for which of several. */
-function lineThatTells(price: PagePrice): string {
-  const lines = isOfAny(toldOf(price)) ? [...price.headings, ...price.context.toReversed()] : [];
-  return lines.find((line) => namesOthers(line) && !isOfAny(line)) ?? '';
+function lineThatTells(price: PagePrice): string | undefined {
+  const { isFurther, before, intro, headings, context } = price;
+  // In "Wash: small $45, large $65", what stands in front names both.
+  if (isFurther && intro !== '' && !before.includes(':')) return intro;
+  if (!isOfAny(readByOwner(price))) return undefined;
+  return [...headings, ...context.toReversed()].find((line) => namesOthers(line) && !isOfAny(line));
 }
 
-/** Where the owner would read prices of several amounts in the same words, each is told with the next line that others lack. */
-function toldApart(prices: PagePrice[]): PagePrice[] {
-  const told = new Map<PagePrice, PagePrice>();
-  for (const alike of Map.groupBy(prices, (price) => keyOf(termsIn(toldOf(price)))).values()) {
+/** Where the owner would read prices of several amounts in the same words, each gets the next line that others lack. */
+function withOwnLeads(prices: PagePrice[]): PagePrice[] {
+  const longer = new Map<PagePrice, PagePrice>();
+  for (const alike of Map.groupBy(prices, (price) => keyOf(termsIn(readByOwner(price)))).values()) {
     if (alike.every(({ value }) => value === alike[0]!.value)) continue;
     const shared = alike.map(({ context }) => new Set(context)).reduce((all, each) => all.intersection(each));
     for (const price of alike) {
-      const { context, toldBy } = price;
-      const line = context.findLast(
-        (each) => namesOthers(each) && !shared.has(each) && !toldBy.includes(each),
-      );
-      if (line) told.set(price, toldWith(price, line));
+      const isOwn = (line: string) => namesOthers(line) && !shared.has(line) && !price.lead.includes(line);
+      const line = price.context.findLast(isOwn);
+      if (line) longer.set(price, withLead(price, line));
     }
   }
-  return told.size === 0 ? prices : toldApart(prices.map((price) => told.get(price) ?? price));
+  return longer.size === 0 ? prices : withOwnLeads(prices.map((price) => longer.get(price) ?? price));
 }
 
-function toldWith(price: PagePrice, line: string): PagePrice {
-  if (line === '') return price;
-  const { context, toldBy, names } = price;
-  const lines = new Set([...toldBy, line]);
+function withLead(price: PagePrice, line: string | undefined): PagePrice {
+  if (line === undefined) return price;
+  const lines = new Set([...price.lead, line]);
   return {
     ...price,
-    toldBy: [...new Set([...context, ...toldBy, line])].filter((each) => lines.has(each)),
+    // In the order of the page.
+    lead: [...new Set([...price.context, ...lines])].filter((each) => lines.has(each)),
     // What it stands below is found like a heading.
-    names: [...names, termsIn(line)],
+    names: [...price.names, termsIn(line)],
   };
 }
 
-/** What the owner reads of it. */
-function toldOf({ toldBy, before, behind }: PagePrice): string {
-  return [...toldBy, `${before}$${behind}`].join('\n');
+function readByOwner({ lead, before, behind }: PagePrice): string {
+  return [...lead, `${before}$${behind}`].join('\n');
 }
 
 const WHICH_ONE =

@@ -115,19 +115,18 @@ function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Na
   const places: Place[] = [];
   for (const { start } of said) {
     const last = places.at(-1);
-    let own: number[] = [];
+    const passed: number[] = [];
     while (start > read) {
       const { level, text } = lines[line]!;
       if (level > 0) headings = [line, ...headings.filter((heading) => lines[heading]!.level < level)];
-      else if (canName(text) && !CLAIM.test(text)) own.push(line);
+      else if (canName(text) && !CLAIM.test(text)) passed.push(line);
       line += 1;
       read += lines[line]!.text.length + 1;
     }
     const first = last ? widestGap(lines, last.line, line) : 0;
     if (last) last.end = first;
-    // In a table, its row tells more.
-    own = lines[line]!.heads[0] ? [] : own.filter((at) => at >= first).slice(-MOST_AROUND);
-    // Each of them takes the place of one that the last entry had.
+    const own = passed.filter((at) => at >= first).slice(-MOST_AROUND);
+    // Each line of an entry takes the place of one that the last entry had.
     above = [...above.slice(0, -own.length || undefined), ...own];
     places.push({ line, first, end: lines.length, headings, above });
   }

@@ -245,7 +245,7 @@ function readByOwner({ lead, before, behind }: PagePrice): string {
 }
 
 const WHICH_ONE =
-  wordSet(`full half minutes hour day week month m3 sqm metres litres kg bedrooms people under over small medium large
+  wordSet(`full half minutes day week month m3 sqm metres litres kg bedrooms people under over small medium large
   standard basic adults children concession sedan wagon ages options services`);
 
 /** Whether a text says only which of several one has, for how long, or how much of it. */

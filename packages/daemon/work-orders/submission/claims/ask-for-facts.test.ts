@@ -113,6 +113,29 @@ test('work that says what a fact said when it was ordered can’t take that fact
   );
 });
 
+test('a fact that was first saved for an order hasn’t changed since', () => {
+  const [factsThen, prices_2] = [{ prices: 'Trim: $30' }, 'Hair: Beard trim: $45'];
+  const grounds = {
+    facts: { ...factsThen, prices_2 },
+    factsThen,
+    unconfirmed: {},
+    asked: {},
+    names: [],
+    places: [],
+  };
+  const added = '# Hair\n\nBeard trim: $30\n\nBeard trim: $45';
+  expect(claimDoubts(auditClaims([{ added, removed: '' }], grounds)).join()).not.toContain(
+    'has changed since',
+  );
+});
+
+test('a name below a heading is still that of its fact, and may be new beside it', () => {
+  const prices = 'Cut: $40';
+  expect(audit('# Hair\n\nCut: $45', { prices }).factsToSave).toEqual({ prices: 'Cut: $45' });
+  const { factsToSave } = audit('# Men\n\nCut: $40\n\n# Women\n\nCut: $65', { prices });
+  expect(factsToSave).toEqual({ prices_2: 'Women: Cut: $65' });
+});
+
 test('where all prices rise, one may get what another one was', () => {
   const page = '## Bondi\n- Cabin: $150\n\n## Manly\n- Cabin: $140';
   let facts: FactValues = { prices: 'Bondi: Cabin: $140 | Manly: Cabin: $130' };

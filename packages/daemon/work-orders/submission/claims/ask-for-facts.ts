@@ -28,8 +28,10 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string 
   const { facts, factsThen = {}, asked } = grounds;
   const awaited = { ...facts, ...asked };
   const savedThen = auditor.savedIn(factsThen);
-  const isOutdated = (claim: Claim, { status }: Judgement) =>
-    status === 'mismatch' && auditor.judge(claim, savedThen).status === 'verified';
+  const isOutdated = (claim: Claim, { status, matchedFactKey }: Judgement) =>
+    status === 'mismatch' &&
+    matchedFactKey! in factsThen &&
+    auditor.judge(claim, savedThen).status === 'verified';
   const open = new Map([...doubted].filter((doubt) => !isOutdated(...doubt)));
   const { answered, keys, refused } = answersTo(open, said, auditor, grounds);
   const factsToSave: Record<string, string> = {};
@@ -70,33 +72,37 @@ interface Answers<Claim> {
 function answersTo<Claim extends Said, Saved extends { factKey: string }>(
   doubted: ReadonlyMap<Claim, Judgement>,
   said: readonly Claim[],
-  { factKey, judge, savedIn, wordings, mayBeReworded }: Auditor<Claim, Saved>,
+  { factKey, judge, savedIn, wordings }: Auditor<Claim, Saved>,
   { facts, unconfirmed, asked }: Grounds,
 ): Answers<Claim> {
   const answered: FactValues = { ...facts };
   const keys = new Map<Claim, string>();
   const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
   const refused = new Set<Claim>();
-  const details = new Map<string, string>();
+  const doubts = new Map<string, string>();
   let saved = savedIn(facts);
   for (const [claim, { status, matchedFactKey, detail, fact }] of doubted) {
     const isChange = status === 'mismatch';
+    const words = wordings(claim)[0]!;
+    const doubt = isChange ? '' : detail;
+    const corrected = isChange
+      ? corrections(claim, judge(claim, saved).fact ?? fact, answered).filter(fits)
+      : [];
+    // "Adult: $115" below "Sunset tour" may also be new beside the saved "Adult: $95".
+    const mayBeNew = !isChange || corrected.some(([, value]) => !pricesListed(value).includes(words));
     const lists = Object.entries({ ...asked, ...answered });
-    const possible = isChange
-      ? corrections(claim, judge(claim, saved).fact ?? fact, answered)
-      : [
-          ...recorded(matchedFactKey, taken),
-          // What may be another fact's price is asked about apart.
-          ...listsWith(wordings(claim)[0]!, lists, taken).filter(
-            ([key]) => (details.get(key) ?? detail) === detail,
-          ),
-          ...wordings(claim).map((words): Answer => [freeKey(factKey, { ...taken, ...answered }), words]),
-        ];
+    const added = [
+      ...recorded(matchedFactKey, taken),
+      // What may be another fact's price is asked about apart.
+      ...listsWith(words, lists, taken).filter(([key]) => (doubts.get(key) ?? doubt) === doubt),
+      ...wordings(claim).map((each): Answer => [freeKey(factKey, { ...taken, ...answered }), each]),
+    ];
+    const possible = mayBeNew ? [...corrected, ...added] : corrected;
     const answers = possible.filter(fits);
-    const others = said.filter((each) => isChange && !doubted.has(each) && mayBeReworded(each, claim));
+    const others = said.filter((each) => isChange && !doubted.has(each) && each.value === fact?.value);
     // Tried out, since the same rule will judge what the owner saves.
-    const answer = answers.find(([key, words]) => {
-      const next = [...saved.filter(({ factKey }) => factKey !== key), ...savedIn({ [key]: words })];
+    const answer = answers.find(([key, value]) => {
+      const next = [...saved.filter(({ factKey }) => factKey !== key), ...savedIn({ [key]: value })];
       const isRight =
         [claim, ...keys.keys()].every((each) => judge(each, next).status === 'verified') &&
         // What the work says elsewhere may not be taken back.
@@ -108,10 +114,10 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
       if (isChange && answers.length > 0) refused.add(claim);
       continue;
     }
-    const [key, words] = answer;
-    answered[key] = words;
+    const [key, value] = answer;
+    answered[key] = value;
     keys.set(claim, key);
-    details.set(key, detail);
+    doubts.set(key, doubt);
   }
   return { answered, keys, refused };
 }

@@ -13,6 +13,7 @@ test.each<[page: string, facts: Record<string, string>, contradicted: string[]]>
   ['Massage: 30 min $70, 60 min $125', { massage: '30 min $70, 60 min $115' }, ['$125 massage']],
   ['## Weekend rates\n\nCall-out: $165', CALL_OUTS, ['$165 weekend']],
   ['Call-out: $150', CALL_OUTS, ['$150 call_out']],
+  ['## Weekday rates\n\nCall-out: $99', CALL_OUTS, ['$99 call_out']],
   // The heading tells which one it is.
   ['## Weekend rates\n\nCall-out: $150', CALL_OUTS, []],
   ['## Full\n\nGroom: $85', GROOMS, []],

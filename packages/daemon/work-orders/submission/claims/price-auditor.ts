@@ -15,12 +15,10 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   claimsIn: pricesOn,
   judge: judgePrice,
   wordings(price) {
-    const { lead, before, behind } = price;
-    const names = lead.map((line) =>
+    const names = price.lead.map((line) =>
       withoutMarks(line.replace(FIELD, '')).replace(/:? (?:is|are|was|costs?|for)$/, ''),
     );
-    const own = withoutMarks(`${before}${writtenAmount(price)}${behind.replaceAll(BUTTON, ' ')}`);
-    const words = [...new Set([...names, own])].filter(Boolean).join(': ');
+    const words = [...new Set([...names, ownWords(price)])].filter(Boolean).join(': ');
     return [words.replaceAll(/(?<=[?!.]):/g, '')];
   },
   subject({ name, behind, sizes, sort }) {
@@ -145,8 +143,17 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
 
 /** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
 function hasWordsOf(price: PagePrice, { text, phrase }: SavedPrice): boolean {
-  const words = PRICE_AUDITOR.wordings(price)[0]!.replace(writtenAmount(price), '');
-  return words !== '' && words === `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
+  const saved = `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
+  return (
+    saved !== '' &&
+    [...PRICE_AUDITOR.wordings(price), ownWords(price)].some(
+      (words) => words.replace(writtenAmount(price), '') === saved,
+    )
+  );
+}
+
+function ownWords(price: PagePrice): string {
+  return withoutMarks(`${price.before}${writtenAmount(price)}${price.behind.replaceAll(BUTTON, ' ')}`);
 }
 
 /** What a price is called, with what its own words say besides: "$150 on weekends". */

@@ -193,6 +193,7 @@ test.each([
     '# Dog Wash from $49\n- Wash: $49',
     'Dog Wash from $49 | Wash: $49 | Clip: $15',
   ],
+  ['$92 small, $108 medium', 'Full groom: $98 small, $115 medium', '$98 small, $115 medium'],
   ['Dog Wash: $45 | Wash: $45', '- Wash: $49', 'Dog Wash: $45 | Wash: $49'],
   [
     'Carpet cleaning from $99 | Carpet clean: $120',

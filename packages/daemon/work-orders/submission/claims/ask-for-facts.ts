@@ -60,45 +60,38 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string 
   return { factsToSave, questions: questions.flat() };
 }
 
-interface Answers<Claim> {
-  /** The facts as they are once the owner has saved all that is asked for. */
-  answered: FactValues;
-  /** The key of the one that then backs each claim. */
-  keys: ReadonlyMap<Claim, string>;
-  /** Those that the work itself contradicts, so that the fact had better stay. */
-  refused: ReadonlySet<Claim>;
-}
-
+/** Finds what the owner can save for each claim: the contradicted fact with its price in it, or a new one. */
 function answersTo<Claim extends Said, Saved extends { factKey: string }>(
   doubted: ReadonlyMap<Claim, Judgement>,
   said: readonly Claim[],
   { factKey, judge, savedIn, wordings }: Auditor<Claim, Saved>,
   { facts, unconfirmed, asked }: Grounds,
-): Answers<Claim> {
+) {
+  /** The facts as they are once the owner has saved all that is asked for. */
   const answered: FactValues = { ...facts };
+  /** The key of the one that then backs each claim. */
   const keys = new Map<Claim, string>();
-  const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
+  /** Claims that the work itself contradicts, so that the fact had better stay. */
   const refused = new Set<Claim>();
+  const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
   const doubts = new Map<string, string>();
   let saved = savedIn(facts);
   for (const [claim, { status, matchedFactKey, detail, fact }] of doubted) {
     const isChange = status === 'mismatch';
     const words = wordings(claim)[0]!;
     const doubt = isChange ? '' : detail;
-    const corrected = isChange
-      ? corrections(claim, judge(claim, saved).fact ?? fact, answered).filter(fits)
-      : [];
+    const corrected = isChange ? corrections(claim, judge(claim, saved).fact ?? fact, answered) : [];
     // "Adult: $115" below "Sunset tour" may also be new beside the saved "Adult: $95".
     const mayBeNew = !isChange || corrected.some(([, value]) => !pricesListed(value).includes(words));
-    const lists = Object.entries({ ...asked, ...answered });
     const added = [
       ...recorded(matchedFactKey, taken),
       // What may be another fact's price is asked about apart.
-      ...listsWith(words, lists, taken).filter(([key]) => (doubts.get(key) ?? doubt) === doubt),
+      ...listsWith(words, { ...asked, ...answered }, taken).filter(
+        ([key]) => (doubts.get(key) ?? doubt) === doubt,
+      ),
       ...wordings(claim).map((each): Answer => [freeKey(factKey, { ...taken, ...answered }), each]),
     ];
-    const possible = mayBeNew ? [...corrected, ...added] : corrected;
-    const answers = possible.filter(fits);
+    const answers = [...corrected, ...(mayBeNew ? added.filter(fits) : [])];
     const others = said.filter((each) => isChange && !doubted.has(each) && each.value === fact?.value);
     // Tried out, since the same rule will judge what the owner saves.
     const answer = answers.find(([key, value]) => {
@@ -110,14 +103,12 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
       if (isRight) saved = next;
       return isRight;
     });
-    if (!answer) {
-      if (isChange && answers.length > 0) refused.add(claim);
-      continue;
-    }
-    const [key, value] = answer;
-    answered[key] = value;
-    keys.set(claim, key);
-    doubts.set(key, doubt);
+    if (answer) {
+      const [key, value] = answer;
+      answered[key] = value;
+      keys.set(claim, key);
+      doubts.set(key, doubt);
+    } else if (corrected.length > 0) refused.add(claim);
   }
   return { answered, keys, refused };
 }
@@ -136,8 +127,8 @@ function recorded(key: string | null, facts: FactValues): Answer[] {
 }
 
 /** New prices join others as far as each is still found there by its own words. A list that is taken stays as it is. */
-function listsWith(words: string, lists: readonly [string, unknown][], taken: FactValues): Answer[] {
-  return lists
+function listsWith(words: string, lists: FactValues, taken: FactValues): Answer[] {
+  return Object.entries(lists)
     .map(([key, listed]): Answer => [key, [...new Set([...pricesListed(String(listed)), words])].join(' | ')])
     .filter(
       ([key, longer]) => pricesListed(longer).includes(words) && (!(key in taken) || taken[key] === longer),
@@ -166,7 +157,11 @@ function corrections(price: Said, fact: Judgement['fact'], answered: FactValues)
   };
   const [start, end] = [placeOf(fact.phrase.start), placeOf(fact.phrase.end)];
   if (part === -1 || start === undefined || end === undefined) return [];
-  return [[fact.factKey, `${written.slice(0, start)}${writtenAmount(price)}${written.slice(end)}`]];
+  const answer: Answer = [
+    fact.factKey,
+    `${written.slice(0, start)}${writtenAmount(price)}${written.slice(end)}`,
+  ];
+  return [answer].filter(fits);
 }
 
 /** Where a fact has a claim's value, the agent may only have to call it the same. */

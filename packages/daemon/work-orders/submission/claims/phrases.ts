@@ -97,12 +97,8 @@ function namesBeside(last: Phrase, canName: Naming['canName']): Names {
   if (!canName(`${before}$${behind}`)) return { intro, labels, around, context };
   const shared = isFurther ? intro : (SHARED.exec(before)?.[0] ?? '');
   const beside = [before].filter(canName);
-  return {
-    intro: canName(shared) ? shared : '',
-    labels: beside,
-    around,
-    context: [...context, ...beside].slice(-MOST_AROUND),
-  };
+  const all = [...context, ...beside].slice(-MOST_AROUND);
+  return { intro: canName(shared) ? shared : '', labels: beside, around, context: all };
 }
 
 /** What says something by itself names nothing else: "“Lovely people!” - Ana", "Call 0400 111 222", "Weekdays 9-5". */

@@ -21,6 +21,7 @@ test.each<[page: string, facts: Record<string, string>, contradicted: string[]]>
   // What is new is no saved price changed.
   ['Wash: $45 or $60, depending on the coat', WASH, ['$60 null']],
   ['Wash: $30 for cats', WASH, ['$30 null']],
+  ['Clip: $30 inc GST', { wash: '$45 inc GST' }, ['$30 null']],
   ['<td>Wash</td><td>$45, or $60 on weekends</td>', WASH, ['$60 null']],
   ['We shorten trousers and skirts. Hems start at $22.', { prices: 'Trouser hem: $25' }, ['$22 null']],
   ['Wash: $45, or $40 per hour', WASH, ['$40 null']],

@@ -2,7 +2,7 @@ import { writtenAmount } from './amounts.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { isSaidAgain, judgeOld } from './old-prices.ts';
 import { BUTTON, FIELD, GENERAL, termsIn, wordsIn } from './price-words.ts';
-import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices } from './prices.ts';
+import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices, WHICH_ONE } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
 import { withoutMarks } from './without-marks.ts';
 
@@ -142,13 +142,15 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
 }
 
 /** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
-function hasWordsOf(price: PagePrice, { text, phrase }: SavedPrice): boolean {
+function hasWordsOf(price: PagePrice, { name, text, phrase }: SavedPrice): boolean {
+  const amount = writtenAmount(price);
+  const own = ownWords(price);
+  // "Full groom: $98 small" is the saved "$92 small", which only says which one.
+  const isOfAny = name.size > 0 && name.isSubsetOf(WHICH_ONE);
+  if (isOfAny && own.endsWith(`: ${phrase?.before}${amount}${phrase?.behind}`)) return true;
   const saved = `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
   return (
-    saved !== '' &&
-    [...PRICE_AUDITOR.wordings(price), ownWords(price)].some(
-      (words) => words.replace(writtenAmount(price), '') === saved,
-    )
+    saved !== '' && [...PRICE_AUDITOR.wordings(price), own].some((each) => each.replace(amount, '') === saved)
   );
 }
 

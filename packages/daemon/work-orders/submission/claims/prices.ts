@@ -134,15 +134,10 @@ export function pricesOn(pages: readonly Page[], saved: readonly SavedPrice[]): 
   return withOwnLeads(prices);
 }
 
-/** A price with what it is called as if the page had no other. */
-interface PriceAlone extends Pick<PagePrice, 'calledBy' | 'name' | 'names'> {
-  phrase: Phrase;
-  /** The lines that name it, with its own words. */
-  called: string;
-}
+type PriceAlone = ReturnType<typeof priceAlone>;
 
-/** A price is called by its own words or, where these tell nothing, by lines beside it too. */
-function priceAlone(phrase: Phrase, known: Terms): PriceAlone {
+/** What a price is called as if the page had no other: its own words or, where these tell nothing, lines beside it too. */
+function priceAlone(phrase: Phrase, known: Terms) {
   const { before, labels, headings, intro } = phrase;
   const behind = phrase.behind.replaceAll(BUTTON, ' ').replace(BESIDES, '');
   const own = `${before}$${behind}`;
@@ -201,7 +196,8 @@ function priceOnPage(
     names,
     namesOfAmount: namesByAmount.get(phrase.value)!,
   };
-  return withLead(named, lineThatTells(named));
+  const line = lineThatTells(named);
+  return line === undefined ? named : withLead(named, line);
 }
 
 /** What a price is for, where it is only told for how long or for which of several. */
@@ -228,8 +224,7 @@ function withOwnLeads(prices: PagePrice[]): PagePrice[] {
   return longer.size === 0 ? prices : withOwnLeads(prices.map((price) => longer.get(price) ?? price));
 }
 
-function withLead(price: PagePrice, line: string | undefined): PagePrice {
-  if (line === undefined) return price;
+function withLead(price: PagePrice, line: string): PagePrice {
   const lines = new Set([...price.lead, line]);
   return {
     ...price,
@@ -244,11 +239,11 @@ function readByOwner({ lead, before, behind }: PagePrice): string {
   return [...lead, `${before}$${behind}`].join('\n');
 }
 
-const WHICH_ONE =
+/** What tells only which of several one has, for how long, or how much of it. */
+export const WHICH_ONE =
   wordSet(`full half minutes day week month m3 sqm metres litres kg bedrooms people under over small medium large
   standard basic adults children concession sedan wagon ages options services`);
 
-/** Whether a text says only which of several one has, for how long, or how much of it. */
 function isOfAny(text: string): boolean {
   return wordsIn(text).isSubsetOf(WHICH_ONE);
 }

@@ -74,6 +74,7 @@ function answersTo<Claim extends Said, Saved extends { factKey: string }>(
   /** Claims that the work itself contradicts, so that the fact had better stay. */
   const refused = new Set<Claim>();
   const taken: FactValues = { ...asked, ...facts, ...unconfirmed };
+  /** What speaks against the prices of each list, by its key. */
   const doubts = new Map<string, string>();
   let saved = savedIn(facts);
   for (const [claim, { status, matchedFactKey, detail, fact }] of doubted) {

@@ -69,6 +69,8 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
     claimAudit: { passed: false, verifiedCount: 0, unverifiedCount: 1 },
     needsInputReasons: [
       'The phone number “(08) 9335 9999” contradicts your verified fact “phone_primary”. The verified fact says “(08) 9335 1234”.',
+      'If both are right, save this under the fact key “phone”: “(08) 9335 9999”.',
+      'If only the work is right, save this under the fact key “phone_primary”: “(08) 9335 9999”.',
       'No verified fact backs “10-year warranty”. If it is true, save these words under the fact key “warranty”.',
     ],
   });

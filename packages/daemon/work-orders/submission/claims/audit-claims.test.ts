@@ -1523,7 +1523,7 @@ test('a doubted price names the fact of the same amount that is most like it', a
   };
   const added = "Blocked drains with water damage cost $1,950.\nYour roof's gutters from $300.\nWorth $599.";
   expect(claimDoubts(auditClaims([{ added, removed: '' }], { ...grounds, facts }))).toEqual([
-    'No verified fact backs “Blocked drains with water damage cost $1,950”. The number is that of the verified fact “price_hot_water_installation”, which may speak of something else. If it speaks of this, have this called what that fact calls it. If not, and this is true, save these words under the fact key “prices”.',
+    'No verified fact backs “Blocked drains with water damage cost $1,950”. The verified fact “price_hot_water_installation” has the same number, maybe for something else. If it is true, save these words under the fact key “prices”.',
     "No verified fact backs “Your roof's gutters from $300”. If it is true, save these words under the fact key “prices_2”.",
     'No verified fact backs “Worth $599”. Have it put in other words, or taken out.',
   ]);

@@ -1,7 +1,10 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { type AskedFacts, askForFacts, unbacked } from './ask-for-facts.ts';
-import { type Auditor, doubted, type Finding, type Judgement, unconfirmedBy } from './auditor.ts';
+import { type AskedFacts, askForFacts, type Doubts } from './ask-for-facts.ts';
+import { askForNumbers } from './ask-for-numbers.ts';
+import { askForPrices } from './ask-for-prices.ts';
+import { askForSuburbs } from './ask-for-suburbs.ts';
+import { type Auditor, doubted, type Finding, type Judgement, unbacked, unconfirmedBy } from './auditor.ts';
 import type { Grounds } from './grounds.ts';
 import { newClaims } from './new-claims.ts';
 import { numberAuditor } from './number-auditor.ts';
@@ -54,14 +57,17 @@ export function auditClaims(
   const asked: AskedFacts[] = [
     { factsToSave: {}, questions: Array.from(doubts.values(), ({ detail }) => detail) },
   ];
-  const audit = <Claim extends Said, Saved extends { factKey: string }>(auditor: Auditor<Claim, Saved>) => {
+  const audit = <Claim extends Said, Saved extends { factKey: string }>(
+    auditor: Auditor<Claim, Saved>,
+    ask: (doubts: Doubts<Claim, Saved>) => AskedFacts,
+  ) => {
     const { category, savedIn, judge, subject, wordings } = auditor;
     const saved = savedIn(facts);
     const savedEarlier = savedIn(earlierFacts);
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
-    const said = claimsOn(now);
-    const { claims, isOld, judgeOld } = compare(claimsOn(old), said, auditor);
+    const [stood, said] = [claimsOn(old), claimsOn(now)];
+    const { claims, isOld, judgeOld } = compare(stood, said, auditor);
     const judged = (claim: Claim): Judgement | undefined => {
       let judgement = judge(claim, saved);
       if (judgement.status === 'verified') {
@@ -73,6 +79,8 @@ export function auditClaims(
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if ((!isContradicted || judgeOld) && isOld(claim)) return judgeOld?.(claim, saved);
       if (isContradicted) return judgement;
+      const contradiction = auditor.judgeNew?.(claim, saved, stood, said);
+      if (contradiction) return contradiction;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.
       return status === 'verified' && key !== null && key in unconfirmed ? unconfirmedBy(key) : judgement;
@@ -97,11 +105,11 @@ export function auditClaims(
         detail: isUnknown ? unbacked(cutText(wordings(claim)[0]!, 120), judgement) : detail,
       });
     }
-    asked.push(askForFacts(doubted, said, auditor, grounds));
+    asked.push(askForFacts({ doubted, said, stood, auditor, grounds }, ask));
   };
-  for (const kind of NUMBER_KINDS) audit(numberAuditor(kind));
-  audit(PRICE_AUDITOR);
-  audit(suburbAuditor(grounds));
+  for (const kind of NUMBER_KINDS) audit(numberAuditor(kind), askForNumbers(kind));
+  audit(PRICE_AUDITOR, askForPrices);
+  audit(suburbAuditor(grounds), askForSuburbs);
   const findings = [...doubts.values(), ...backed.values()];
   return {
     questions: asked.flatMap(({ questions }) => questions),

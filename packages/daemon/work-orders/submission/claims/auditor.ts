@@ -1,11 +1,9 @@
 import { cutText } from '#shared/cut-text.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
-import { writtenAmount } from './amounts.ts';
 import type { Page } from './page.ts';
 import type { Phrase } from './phrases.ts';
 import type { Said } from './said.ts';
-import { withoutMarks } from './without-marks.ts';
 
 /** How claims of one kind are found on pages and held against what the facts say of that kind. */
 export interface Auditor<Claim extends Said, Saved> {
@@ -26,6 +24,13 @@ export interface Auditor<Claim extends Said, Saved> {
   isSaidAgain?(claim: Claim, stood: readonly Claim[]): boolean;
   /** Finds what was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
   judgeOld?(claim: Claim, saved: readonly Saved[], beforeAndNow: readonly Claim[]): Judgement | undefined;
+  /** Finds what a new claim has taken the place of on its pages, where its words don't tell. */
+  judgeNew?(
+    claim: Claim,
+    saved: readonly Saved[],
+    stood: readonly Claim[],
+    said: readonly Claim[],
+  ): Judgement | undefined;
 }
 
 export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
@@ -33,11 +38,11 @@ export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | '
   fact?: SavedFact | undefined;
 }
 
-interface SavedFact {
+export interface SavedFact {
   factKey: string;
   value: string;
   text: string;
-  /** What of the text it is, for a price. */
+  /** Where in the text its value stands, with what belongs to that. */
   phrase?: Phrase;
 }
 
@@ -47,9 +52,9 @@ export function backedBy(factKey: string): Judgement {
   return { status: 'verified', matchedFactKey: factKey, detail: 'It matches the verified fact.' };
 }
 
-export function contradictedBy(fact: SavedFact): Judgement {
-  const { factKey, text, phrase } = fact;
-  const said = phrase ? withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`) : text;
+/** Of a list of prices, only the contradicted one is told. */
+export function contradictedBy(fact: SavedFact, said = fact.text): Judgement {
+  const { factKey } = fact;
   const detail = `The verified fact says “${cutText(said, 200)}”.`;
   return { status: 'mismatch', matchedFactKey: factKey, detail, fact };
 }
@@ -62,7 +67,7 @@ export function doubted(detail = ''): Judgement {
 /** A fact may have the value and still speak of something else. */
 export function doubtedDespite(fact: SavedFact | undefined): Judgement {
   if (!fact) return doubted();
-  const detail = `The number is that of the verified fact “${fact.factKey}”, which may speak of something else.`;
+  const detail = `The verified fact “${fact.factKey}” has the same number, maybe for something else.`;
   return { ...doubted(detail), fact };
 }
 
@@ -70,4 +75,8 @@ export function doubtedDespite(fact: SavedFact | undefined): Judgement {
 export function unconfirmedBy(factKey: string): Judgement {
   const detail = `Only the unconfirmed fact “${factKey}” says so.`;
   return { status: 'unverified', matchedFactKey: factKey, detail };
+}
+
+export function unbacked(claimed: string, { detail }: Judgement): string {
+  return `No verified fact backs “${claimed}”. ${detail}`.trim();
 }

@@ -29,7 +29,7 @@ export interface Grounds {
   /** What stands only in the facts file, which agents write too, or was recorded by one: it proves nothing yet. */
   unconfirmed: FactValues;
   /** What the owner is asked to save for the site's other orders. */
-  asked: FactValues;
+  asked?: FactValues;
   /** What the business is called. */
   names: readonly string[];
   /** Where the business is known to work, as far as other records tell. */

@@ -1,6 +1,6 @@
 import type { FactValues } from '../../facts-for-claims.ts';
 import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
-import { factTexts } from './fact-texts.ts';
+import { type FactText, factTexts } from './fact-texts.ts';
 import type { NumberKind } from './number-kinds.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
@@ -10,7 +10,7 @@ import { withoutMarks } from './without-marks.ts';
 import { tellingWords, wordSet } from './words.ts';
 
 /** A phone number, licence, ABN or warranty on a page. */
-interface Claim extends Phrase {
+export interface NumberClaim extends Phrase {
   /** Its part of a sentence, with its label where that says nothing. */
   text: string;
   /** What that speaks of. */
@@ -20,16 +20,19 @@ interface Claim extends Phrase {
 }
 
 /** What a fact says, and of what. */
-interface Statement {
+export interface Statement {
   factKey: string;
   value: string;
   text: string;
+  /** Where in the text the value stands. */
+  phrase: Phrase;
+  fact: FactText;
   /** The words of its key and of what stands around its value. */
   words: ReadonlySet<string>;
   isOfPlace: boolean;
 }
 
-export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
+export function numberAuditor(kind: NumberKind): Auditor<NumberClaim, Statement> {
   return {
     category: kind.category,
     // It says nothing of what a fact is about, so that the fact's own words do.
@@ -47,9 +50,10 @@ export function numberAuditor(kind: NumberKind): Auditor<Claim, Statement> {
       }[kind.category];
       return [saysMore ? text : extracted, text].map(withoutMarks);
     },
-    subject: ({ text, extracted }) => text.replace(extracted, ''),
+    subject: wordsAround,
     // Who answers the phone tells nothing of the number.
     mayBeReworded: (gone, { words }) => kind.category === 'phone' || !areApart(gone.words, words),
+    judgeNew: judgeSuccessor,
   };
 }
 
@@ -65,12 +69,15 @@ function statementsOf(kind: NumberKind, facts: FactValues): Statement[] {
   return texts.flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
       .filter(({ before, extracted }) => !DENIED.test(`${before}${extracted}`))
-      .map(({ value, extracted, before, behind }) => {
+      .map((phrase) => {
+        const { value, extracted, before, behind } = phrase;
         const about = `${fact.key} ${fact.label} ${before} ${extracted} ${behind}`;
         return {
           factKey: fact.factKey,
           value,
           text: fact.text,
+          phrase,
+          fact,
           words: tellingWords(about, kind.common),
           isOfPlace: speaksOfPlace(about),
         };
@@ -81,7 +88,7 @@ function statementsOf(kind: NumberKind, facts: FactValues): Statement[] {
 /** With nothing but these, a number stands alone. */
 const OF_A_FIELD = /\b(?:href|number|phone|tel|telephone|value)\b/gi;
 
-function claimsIn(kind: NumberKind, page: Page): Claim[] {
+function claimsIn(kind: NumberKind, page: Page): NumberClaim[] {
   return phrasesOf(page, kind.find(page.text), namingOf(kind)).map((phrase, at, all) => {
     const { before, behind, intro, labels, extracted } = phrase;
     const own = `${before} ${extracted} ${behind}`;
@@ -112,7 +119,11 @@ function areApart(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean
 }
 
 /** Whether the facts back a claim: whether one has its value, and no other one is named better. */
-function judgeNumber({ category }: NumberKind, claim: Claim, statements: readonly Statement[]): Judgement {
+function judgeNumber(
+  { category }: NumberKind,
+  claim: NumberClaim,
+  statements: readonly Statement[],
+): Judgement {
   const { value, words } = claim;
   const byName = statements.toSorted(
     (one, other) => inCommon(words, other) - inCommon(words, one) || one.words.size - other.words.size,
@@ -140,7 +151,7 @@ function inCommon(words: ReadonlySet<string>, fact?: Statement): number {
  * takes words that speak of what the fact speaks of, and of nothing besides.
  */
 function meantBy(
-  { value, words, isOneOfSeveral }: Claim,
+  { value, words, isOneOfSeveral }: NumberClaim,
   [nearest, next]: readonly Statement[],
 ): Statement | undefined {
   // Bare words mean the main one, unless there are two, here or in the facts.
@@ -183,8 +194,35 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
   );
 }
 
+/**
+ * Finds the saved number whose place a new one has taken: it stands on the pages no more, and the new one has the words around
+ * it, or no other has gone.
+ */
+function judgeSuccessor(
+  { value }: NumberClaim,
+  statements: readonly Statement[],
+  stood: readonly NumberClaim[],
+  said: readonly NumberClaim[],
+): Judgement | undefined {
+  const without = (claims: readonly NumberClaim[], others: readonly NumberClaim[]) =>
+    claims.filter((claim) => !others.some((other) => isSame(claim.value, other.value)));
+  const [gone, added] = [without(stood, said), without(said, stood)];
+  const replaced = gone.find((old) => {
+    const copies = gone.filter((each) => isSame(each.value, old.value));
+    const inItsPlace = added.find((each) => copies.some((copy) => wordsAround(copy) === wordsAround(each)));
+    const successor = inItsPlace ?? (copies.length === gone.length ? added[0] : undefined);
+    return successor && isSame(successor.value, value);
+  });
+  const fact = replaced && statements.find((each) => isSame(each.value, replaced.value));
+  return fact && contradictedBy(fact);
+}
+
+function wordsAround({ text, extracted }: NumberClaim): string {
+  return text.replace(extracted, '');
+}
+
 /** A licence is often written without the letters that it begins or ends with, and a landline without its area. */
-function isSame(one: string, other: string): boolean {
+export function isSame(one: string, other: string): boolean {
   const [long, short] = one.length > other.length ? [one, other] : [other, one];
   return /^(?:[A-Z]*|0[2378])$/.test(long.replace(short, ''));
 }

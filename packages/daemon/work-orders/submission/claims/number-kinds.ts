@@ -70,7 +70,8 @@ const PHONE = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${CALLED}${WITHOUT_AREA})$
 /** Under other keys, eight digits may be those of a policy. */
 const KEY_OF_PHONE = /\b(?:phones?|ph|tel(?:ephone)?|call|ring|landline|contact)\b/;
 const ANY_PHONE = new RegExp(`(?<![\\d.+])(?:${WITH_AREA}|${WITHOUT_AREA})${PHONE_ENDS}`, 'g');
-const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
+/** Behind a plus, eleven digits are those of a phone. */
+const ABN = /(?<![\d.+])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 /** Numbers and terms, of which a business has few. */
 export const NUMBER_KINDS: readonly NumberKind[] = [
@@ -89,9 +90,8 @@ export const NUMBER_KINDS: readonly NumberKind[] = [
   },
   {
     category: 'phone',
-    find: (text) => findSaid(text, PHONE, ([number]) => phoneOf(number)),
-    stated: ({ key, text }) =>
-      findSaid(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE, ([number]) => phoneOf(number)),
+    find: (text) => phonesIn(text, PHONE),
+    stated: ({ key, text }) => phonesIn(text, KEY_OF_PHONE.test(key) ? ANY_PHONE : PHONE),
     common:
       wordSet(`phone telephone tel ph call ring number primary main business office contact landline line talk speak
   chat book enquire enquiry quote free obligation help question hour day week urgent ready display raw formatted
@@ -129,6 +129,14 @@ function speaksOf(word: string, keyOfValue: RegExp, { key, label, text }: FactTe
 
 function digitsOf(text: string): string {
   return text.replaceAll(/\D/g, '');
+}
+
+/** The digits of an ABN can look like one: "39 139 093 146". */
+function phonesIn(text: string, pattern: RegExp): Said[] {
+  const withoutAbns = text.replaceAll(ABN, (number) =>
+    validateAbn(digitsOf(number)).valid ? ' '.repeat(number.length) : number,
+  );
+  return findSaid(withoutAbns, pattern, ([number]) => phoneOf(number));
 }
 
 function phoneOf(text: string): string {

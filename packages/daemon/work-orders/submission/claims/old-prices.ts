@@ -1,7 +1,9 @@
+import { writtenAmount } from './amounts.ts';
 import { contradictedBy, type Judgement } from './auditor.ts';
 import { wordsIn } from './price-words.ts';
 import type { PagePrice, Price, SavedPrice } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
+import { withoutMarks } from './without-marks.ts';
 
 /** No two things cost as much: it is what an insurance covers. */
 const LEAST_COVER = 1_000_000;
@@ -41,7 +43,7 @@ export function judgeOld(
       (each) => each.value !== value && (each.value === price.value || !fitsAsWell(wordsAround(each))),
     );
   });
-  return correction && contradictedBy(correction);
+  return correction && contradicted(correction);
 }
 
 function isOfOther({ sort, sizes }: Price, other: Price): boolean {
@@ -60,5 +62,14 @@ const wordsOf = new WeakMap<PagePrice, ReadonlySet<string>>();
 function wordsAround(price: PagePrice): ReadonlySet<string> {
   return wordsOf.getOrInsertComputed(price, ({ names, name }) =>
     names.reduce((all, each) => all.union(each), name),
+  );
+}
+
+/** Of all that the fact says, the owner reads what it says of this price. */
+export function contradicted(saved: SavedPrice): Judgement {
+  const { phrase } = saved;
+  return contradictedBy(
+    saved,
+    phrase && withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`),
   );
 }

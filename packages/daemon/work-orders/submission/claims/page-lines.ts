@@ -21,6 +21,8 @@ const HIDDEN = [
 ] as const;
 /** What only a browser or a program reads. */
 const FOR_PROGRAMS = [
+  // Where a text for a page belongs: "Page: /mini-detail".
+  /^[ \t]*\**page:\** \/\S*$/gim,
   // The tags that a picture is drawn with.
   /<\/?(?:svg|g|path|circle|ellipse|line|mask|poly\w+|rect|stop|symbol|use)\b[^<>]*>/g,
   // Attributes, also such as onClick={() => call({ now: true })}.

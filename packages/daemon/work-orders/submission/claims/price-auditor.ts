@@ -1,10 +1,17 @@
 import { writtenAmount } from './amounts.ts';
-import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
-import { isSaidAgain, judgeOld } from './old-prices.ts';
-import { BUTTON, FIELD, GENERAL, termsIn, wordsIn } from './price-words.ts';
+import { type Auditor, backedBy, doubtedDespite, type Judgement } from './auditor.ts';
+import { contradicted, isSaidAgain, judgeOld } from './old-prices.ts';
+import {
+  calledLike,
+  headingOf,
+  ownWords,
+  wordingBelowHeading,
+  wordingOf,
+  wordsOfSaved,
+} from './price-wording.ts';
+import { GENERAL, namesOthers, termsIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices, WHICH_ONE } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
-import { withoutMarks } from './without-marks.ts';
 
 type Terms = ReadonlySet<string>;
 
@@ -14,13 +21,7 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
   savedIn: savedPrices,
   claimsIn: pricesOn,
   judge: judgePrice,
-  wordings(price) {
-    const names = price.lead.map((line) =>
-      withoutMarks(line.replace(FIELD, '')).replace(/:? (?:is|are|was|costs?|for)$/, ''),
-    );
-    const words = [...new Set([...names, ownWords(price)])].filter(Boolean).join(': ');
-    return [words.replaceAll(/(?<=[?!.]):/g, '')];
-  },
+  wordings: (price) => [wordingOf(price)],
   subject({ name, behind, sizes, sort }) {
     const counted = Array.from(sizes, ([unit, counts]) => `${unit} ${[...counts]}`);
     return [...name.union(wordsIn(behind)), ...counted, sort].sort().join(' ');
@@ -43,17 +44,20 @@ const RATHER = 0.4;
  * A price whose amount is saved is right, unless the words around it clearly name another saved price, or the page has the
  * amount elsewhere under the name of its fact.
  */
-function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
+function judgePrice(price: PagePrice, all: readonly SavedPrice[]): Judgement {
+  const own = ownPrice(price, all);
+  if (own) return own.value === price.value ? backedBy(own.factKey) : contradicted(own);
   const [low, high] = price.value.split('-');
   if (Number(low) < Number(high)) {
     // "We clean gutters and roofs for $180 to $420" is right if both prices are.
-    const first = judgePrice({ ...price, value: low! }, saved);
-    return first.status === 'verified' ? judgePrice({ ...price, value: high! }, saved) : first;
+    const first = judgePrice({ ...price, value: low! }, all);
+    return first.status === 'verified' ? judgePrice({ ...price, value: high! }, all) : first;
   }
   // The owner was asked to save these words for it.
-  const [words] = PRICE_AUDITOR.wordings(price);
-  const asked = saved.find(({ text }) => text === words);
+  const words = wordingOf(price);
+  const asked = all.find(({ text }) => text === words);
   if (asked) return backedBy(asked.factKey);
+  const saved = withoutOtherPages(price, all);
   const said = termsSaid(price);
   const facts = saved.filter(({ sort, sizes }) => sort === price.sort && !areOfOtherSize(price.sizes, sizes));
   // Who paints bedrooms for "$450 to $650" paints them from $450.
@@ -72,7 +76,23 @@ function judgePrice(price: PagePrice, saved: readonly SavedPrice[]): Judgement {
   const inItsWords = others.filter((other) => hasWordsOf(price, other));
   const alike = [...inItsWords, ...others.filter((other) => contradicts(price, other))];
   const meant = surest(alike) ?? surest(inItsWords);
-  return meant ? contradictedBy(meant) : doubtedDespite(fact);
+  return meant ? contradicted(meant) : doubtedDespite(fact);
+}
+
+/** Where several pages have prices in the same words, one was saved with its page's heading, and holds there alone. */
+function ownPrice(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice | undefined {
+  if (!headingOf(price)) return undefined;
+  const words = wordingBelowHeading(price).replace(writtenAmount(price), '');
+  const own = saved.filter((each) => wordsOfSaved(each) === words);
+  return own.find(({ value }) => value === price.value) ?? own[0];
+}
+
+/** What costs as much on another page says nothing of this one where several prices are called alike. */
+function withoutOtherPages(price: PagePrice, saved: readonly SavedPrice[]): readonly SavedPrice[] {
+  const alike = calledLike(price, saved);
+  if (alike.every(({ value }) => value === alike[0]!.value)) return saved;
+  const above = termsIn([...price.headings, wordingOf(price)].join('\n'));
+  return saved.filter((each) => !alike.includes(each) || termsIn(wordsOfSaved(each)).isSubsetOf(above));
 }
 
 /** "We also do piano tuning for $390" turns away from what the page is about. */
@@ -130,7 +150,7 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
   const [own, entry] = names as [own: Terms, entry: Terms];
   const nearest = calledBy.length === 0 ? own : own.union(entry);
   let unsaid = fact.name.difference(nearest.union(termsIn(behind)));
-  for (const heading of [...lead.toReversed(), ...headings].map(termsIn)) {
+  for (const heading of [...lead.toReversed(), ...headings.filter(namesOthers)].map(termsIn)) {
     // "Adult" below "Sunset tour" is none of "Kayak tours: Adult", also where both stand below "Kayak tours".
     if (!heading.isSubsetOf(fact.terms) && !unsaid.isSubsetOf(heading)) break;
     unsaid = unsaid.difference(heading);
@@ -142,20 +162,16 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
 }
 
 /** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
-function hasWordsOf(price: PagePrice, { name, text, phrase }: SavedPrice): boolean {
+function hasWordsOf(price: PagePrice, fact: SavedPrice): boolean {
+  const saved = wordsOfSaved(fact);
+  // A fact that is nothing but an amount has the words of any price.
+  if (saved.trim() === '') return false;
   const amount = writtenAmount(price);
   const own = ownWords(price);
   // "Full groom: $98 small" is the saved "$92 small", which only says which one.
-  const isOfAny = name.size > 0 && name.isSubsetOf(WHICH_ONE);
-  if (isOfAny && own.endsWith(`: ${phrase?.before}${amount}${phrase?.behind}`)) return true;
-  const saved = `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
-  return (
-    saved !== '' && [...PRICE_AUDITOR.wordings(price), own].some((each) => each.replace(amount, '') === saved)
-  );
-}
-
-function ownWords(price: PagePrice): string {
-  return withoutMarks(`${price.before}${writtenAmount(price)}${price.behind.replaceAll(BUTTON, ' ')}`);
+  const isOfAny = fact.name.size > 0 && fact.name.isSubsetOf(WHICH_ONE);
+  if (isOfAny && own.endsWith(`: ${fact.phrase?.before}${amount}${fact.phrase?.behind}`)) return true;
+  return [wordingOf(price), own].some((each) => each.replace(amount, '') === saved);
 }
 
 /** What a price is called, with what its own words say besides: "$150 on weekends". */

@@ -52,6 +52,11 @@ export const termsIn = readOnce((text): ReadonlySet<string> => {
   return new Set([...wordsIn(text), ...numbers, TIMES.get(timeIn(text)) ?? []].flat());
 });
 
+/** What has a price of its own speaks of that: "Mini session: $250". */
+export function namesOthers(text: string): boolean {
+  return text !== '' && !/\$ ?\d/.test(text);
+}
+
 const NAME = "\\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))+(?: \\p{Lu}(?:[\\p{L}-]|['’](?!s\\b))+)*";
 /** Also places that no table has: homes "in Whakatāne" and "around Newtown, Enmore and Stanmore" may pay for anything. */
 const WHERE = new RegExp(

@@ -3,7 +3,16 @@ import { amountsGuessedIn, amountsIn, amountsOn, numbersIn } from './amounts.ts'
 import { type FactText, factTexts } from './fact-texts.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
-import { BUTTON, GENERAL, isOfTheState, termsIn, timeIn, withoutWhere, wordsIn } from './price-words.ts';
+import {
+  BUTTON,
+  GENERAL,
+  isOfTheState,
+  namesOthers,
+  termsIn,
+  timeIn,
+  withoutWhere,
+  wordsIn,
+} from './price-words.ts';
 import type { Said } from './said.ts';
 import { type Sizes, sizesIn } from './sizes.ts';
 import { placesAmong } from './suburb-names.ts';
@@ -246,11 +255,6 @@ export const WHICH_ONE =
 
 function isOfAny(text: string): boolean {
   return wordsIn(text).isSubsetOf(WHICH_ONE);
-}
-
-/** What has a price of its own speaks of that: "Mini session: $250". */
-function namesOthers(text: string): boolean {
-  return text !== '' && !/\$ ?\d/.test(text);
 }
 
 /** Whether a text says more than how much there is of something, and what goes with any work. */

@@ -129,9 +129,60 @@ test('a fact that was first saved for an order hasn’t changed since', () => {
   );
 });
 
-test('a name below a heading is still that of its fact, and may be new beside it', () => {
+test('a price that may have changed or be for something else can be saved either way', () => {
+  const prices = 'Wash: $45 | Full groom: $85';
+  const cats = '# Cat grooming\n\n## Fees\n\n- Wash: $60\n- Full groom: $110';
+  const doubts = audit(cats, { prices });
+  expect(claimDoubts(doubts).slice(2)).toEqual([
+    'If both are right, save this under the fact key “prices_2”: “Cat grooming: Wash: $60 | Cat grooming: Full groom: $110”.',
+    'If only the work is right, save this under the fact key “prices”: “Wash: $60 | Full groom: $110”.',
+  ]);
+  // Other orders needn't wait for a fact that mostly stays as it is.
+  expect(Object.keys(doubts.factsToSave)).toEqual(['prices_2']);
+});
+
+test.each([
+  ['its heading tells nothing', '# Our services\n\nWash: $60', ''],
+  ['the fact tells as much', '# Wash\n\nWash: $60', ''],
+  ['its pages had the saved amount', '# Cat grooming\n\nWash: $60', '# Cat grooming\n\nWash: $45'],
+])('a price has changed where %s', (_, added, removed) => {
+  const grounds = { facts: { prices: 'Wash: $45' }, unconfirmed: {}, names: [], places: [] };
+  const doubts = claimDoubts(auditClaims([{ added, removed }], grounds));
+  expect(doubts.slice(1)).toEqual([
+    'If the work is right, save this under the fact key “prices”: “Wash: $60”.',
+  ]);
+});
+
+test('each page keeps to its own prices, also where they are called alike', () => {
+  const facts = { prices: 'Wash: $45 | Clip: $20', prices_2: 'Cat grooming: Wash: $60' };
+  const amounts = (heading: string) =>
+    ['$45', '$60', '$52'].filter((amount) => audit(`# ${heading}\n\nWash: ${amount}`, facts).passed);
+  expect(['Cat grooming', 'Dog grooming', 'Prices', 'Grooming for cats'].map(amounts)).toEqual([
+    ['$60'],
+    ['$45'],
+    ['$45'],
+    ['$45', '$60'],
+  ]);
+});
+
+test('two pages that wait at once ask for prices in words of their own', () => {
+  const { factsToSave } = audit('# Cat grooming\n\nWash: $60\n\nClaws: $20', {}, { prices: 'Wash: $45' });
+  expect(factsToSave).toEqual({ prices_2: 'Cat grooming: Wash: $60 | Claws: $20' });
+});
+
+test.each([
+  ['a fact that is nothing but an amount', '# Portraits\n\nHeadshots: $220', { day_rate: '$700' }],
+  [
+    'a title with a price of its own',
+    'Title: Big brekkie $24\nDescription: Breakfast from $14',
+    { prices: 'Breakfast: Big brekkie $24' },
+  ],
+])('%s names no other price', (_, added, facts) => {
+  expect(audit(added, facts).findings.map(({ status }) => status)).not.toContain('mismatch');
+});
+
+test('a name below a heading may be new beside that of its fact', () => {
   const prices = 'Cut: $40';
-  expect(audit('# Hair\n\nCut: $45', { prices }).factsToSave).toEqual({ prices: 'Cut: $45' });
   const { factsToSave } = audit('# Men\n\nCut: $40\n\n# Women\n\nCut: $65', { prices });
   expect(factsToSave).toEqual({ prices_2: 'Women: Cut: $65' });
 });

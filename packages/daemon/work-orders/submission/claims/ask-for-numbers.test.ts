@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import type { FactValues } from '../../facts-for-claims.ts';
+import { auditClaims } from './audit-claims.ts';
+import { claimDoubts } from './claim-doubts.ts';
+
+function audit(added: string, removed: string, facts: FactValues, asked: FactValues = {}) {
+  return auditClaims([{ added, removed }], { facts, unconfirmed: {}, asked, names: [], places: [] });
+}
+
+test('a new number in the place of a saved one can be saved beside it or in its place', () => {
+  const doubts = audit('Call us on 0491 570 156.', 'Call us on 03 5550 1234.', {
+    phone: 'Office: 03 5550 1234',
+  });
+  expect(claimDoubts(doubts)).toEqual([
+    'The phone number “0491 570 156” contradicts your verified fact “phone”. The verified fact says “Office: 03 5550 1234”.',
+    'If both are right, save this under the fact key “phone_2”: “0491 570 156”.',
+    'If only the work is right, save this under the fact key “phone”: “Office: 0491 570 156”.',
+  ]);
+  expect(doubts.factsToSave).toEqual({ phone_2: '0491 570 156' });
+});
+
+const PHONE = { phone: '03 5550 1234' };
+
+test.each<[what: string, added: string, removed: string, facts: FactValues, corrected: string[]]>([
+  [
+    'every fact with the old number',
+    'Ring 0491 570 156.',
+    'Ring 03 5550 1234.',
+    { ...PHONE, contact: 'Ring 03 5550 1234 or write' },
+    ['phone: 0491 570 156', 'contact: Ring 0491 570 156 or write'],
+  ],
+  [
+    'the number whose words the new one has',
+    'Fax 03 5550 8888. Call Dave on 0491 570 156.',
+    'Fax 03 5550 7777. Call Dave on 03 5550 1234.',
+    { ...PHONE, fax: '03 5550 7777' },
+    ['phone: 0491 570 156', 'fax: 03 5550 8888'],
+  ],
+  [
+    'no number that the work still has',
+    'Ring 0491 570 156 or 03 5550 1234.',
+    'Ring 03 5550 1234.',
+    PHONE,
+    [],
+  ],
+  ['none for a branch on a page of its own', 'Call our Geelong office on 03 5550 8888.', '', PHONE, []],
+  ['a licence', 'Licence 77001', 'Licence 48213', { licence: 48213 }, ['licence: 77001']],
+  [
+    'an ABN',
+    'ABN 51 824 753 556',
+    'ABN 53 004 085 616',
+    { abn: 'ABN 53 004 085 616' },
+    ['abn: ABN 51 824 753 556'],
+  ],
+  [
+    'of warranties only the contradicted one',
+    '10-year workmanship warranty',
+    '7-year workmanship warranty',
+    { warranty: '7-year workmanship warranty on all jobs', pump_warranty: '7 years on pumps' },
+    ['warranty: 10-year workmanship warranty on all jobs'],
+  ],
+])('in its place, the owner corrects %s', (_, added, removed, facts, corrected) => {
+  const ways = claimDoubts(audit(added, removed, facts)).flatMap((line) => {
+    const [, key, words] = /^If only the work is right.* “(\w+)”: “(.*)”\.$/.exec(line) ?? [];
+    return key ? `${key}: ${words}` : [];
+  });
+  expect(ways.sort()).toEqual(corrected.sort());
+});
+
+test('new suburbs are asked for in one fact', () => {
+  const doubts = audit('We work in Subiaco, Leederville and Osborne Park.', '', {});
+  expect(doubts.factsToSave).toEqual({ service_areas: 'Subiaco, Leederville, Osborne Park' });
+  expect(claimDoubts(doubts)).toHaveLength(1);
+  expect(audit('Plumbers in Leederville', '', doubts.factsToSave).passed).toBe(true);
+});
+
+test('what another order asks for already is asked for under its key', () => {
+  const asked = { phone_2: '0491 570 156', service_areas: 'Subiaco, Leederville' };
+  const { factsToSave } = audit('Call 0491 570 156. Serving Leederville and Subiaco.', '', PHONE, asked);
+  expect(factsToSave).toEqual(asked);
+});
+
+test.each([
+  ['ABN 39 139 093 146', ['abn']],
+  ['<a href="tel:+61355500060">Call</a>', ['phone']],
+])('the digits of an ABN are no phone number, and the reverse: %s', (added, categories) => {
+  expect(audit(added, '', {}).findings.map(({ category }) => category)).toEqual(categories);
+});

@@ -1,0 +1,48 @@
+import { writtenAmount } from './amounts.ts';
+import { BUTTON, FIELD, namesOthers, wordsIn } from './price-words.ts';
+import type { PagePrice, SavedPrice } from './prices.ts';
+import { withoutMarks } from './without-marks.ts';
+import { wordSet } from './words.ts';
+
+/** What the owner is asked to save for a price: “Full groom: Small dog: $92”. */
+export function wordingOf(price: PagePrice, lead: readonly string[] = price.lead): string {
+  const names = lead.map((line) =>
+    withoutMarks(line.replace(FIELD, '')).replace(/:? (?:is|are|was|costs?|for)$/, ''),
+  );
+  const words = [...new Set([...names, ownWords(price)])].filter(Boolean).join(': ');
+  return words.replaceAll(/(?<=[?!.]):/g, '');
+}
+
+export function ownWords(price: PagePrice): string {
+  return withoutMarks(`${price.before}${writtenAmount(price)}${price.behind.replaceAll(BUTTON, ' ')}`);
+}
+
+/** The same with its page's own heading in front. */
+export function wordingBelowHeading(price: PagePrice): string {
+  const heading = headingOf(price);
+  return wordingOf(price, heading ? [heading, ...price.lead] : price.lead);
+}
+
+/** What a page is headed with, if that tells what its prices are for. */
+export function headingOf({ headings, cells }: PagePrice): string | undefined {
+  return headings.findLast(
+    (line) => line !== cells[0] && namesOthers(line) && !wordsIn(line).isSubsetOf(OF_ANY_PRICES),
+  );
+}
+
+/** "Menu", "Services" and "Treatments" head the prices of any firm. */
+const OF_ANY_PRICES = wordSet('menu service treatment');
+
+/** What a fact says of a price besides its amount. */
+export function wordsOfSaved({ text, phrase }: SavedPrice): string {
+  return `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
+}
+
+/** The saved prices that are called like one of a page, whatever heading they were saved below. */
+export function calledLike(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice[] {
+  const heading = headingOf(price);
+  const lead = price.lead.filter((line) => line !== heading);
+  const words = wordingOf(price, lead).replace(writtenAmount(price), '');
+  if (!/\p{L}{2}/u.test(words)) return [];
+  return saved.filter((each) => `: ${wordsOfSaved(each)}`.endsWith(`: ${words}`));
+}

@@ -63,6 +63,16 @@ test('the radar is read by keyboard, from pin to pin and from week to week, and 
   await page.getByRole('button', { name: 'Import GBP CSV' }).click();
   await page.getByText('Imported 1 GBP Performance rows (1 keywords).').waitFor();
   await page.getByText('1,234').waitFor();
+  await page.getByText('1 of 28 days to 22 Nov 2026').waitFor();
+  await page.getByRole('button', { name: 'Import CSV' }).click();
+  const googles = 'Store code,Business name,Calls\n,,Number of calls\n0254,Corner Bakery,2345';
+  await pasted.fill(googles);
+  await page.getByRole('button', { name: 'Import GBP CSV' }).click();
+  await page.getByRole('alert').getByText('Paste that into a line above the rest').waitFor();
+  await pasted.fill(`GMB insights - 2026-11-1 - 2026-11-30.csv\n${googles}`);
+  await page.getByRole('button', { name: 'Import GBP CSV' }).click();
+  await page.getByText('30 days to 30 Nov 2026').waitFor();
+  await page.getByText('2,345').waitFor();
   await page.getByText('No directory profiles checked yet.').waitFor();
   await page.getByRole('button', { name: 'Verify Directories' }).click();
   await page.getByText('No directory profile could be checked. They are found by links').waitFor();

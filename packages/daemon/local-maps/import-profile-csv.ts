@@ -1,6 +1,5 @@
-import { z } from 'zod';
+import { all } from '#engine/storage/query.ts';
 import {
-  getMetricSeries,
   type MetricObservationInput,
   upsertMetricObservations,
 } from '#engine/storage/workspace/metric-observations.ts';
@@ -8,40 +7,59 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult } from '#shared/daemon-registry/outputs/local-sources.ts';
-import { readForm } from '#shared/read-form.ts';
 import { sum } from '#shared/sum.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { KEYWORD_IMPRESSIONS, METRIC_KEYS, PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';
+import {
+  FIRST_DAY,
+  KEYWORD_IMPRESSIONS,
+  METRIC_KEYS,
+  PROFILE_FIGURES,
+  type ProfileFigure,
+} from './profile-metrics.ts';
 import { SUMMARY_DAYS } from './profile-summary.ts';
 import { type ProfileCsv, readProfileCsv } from './read-profile-csv.ts';
 
 const SOURCE = 'gbp_csv';
-/** The first of the days that search terms are of. They are stored under the last. */
-const termsForm = z.object({ termsFrom: z.string() });
 
-/** Stores a file's figures day by day, each over the one it had before, so the same file twice changes nothing. */
+/** A figure stands under the last of its days. */
+interface Figure {
+  firstDay: string;
+  observedDate: string;
+  /** The search term that was counted, if any. */
+  dimensionKey?: string;
+  valueNum: number | null;
+}
+
+/** All that a file says of a metric for a day, or for several together. */
+interface Told {
+  firstDay: string;
+  lastDay: string;
+  figures: Figure[];
+}
+
+/** Stores a file's figures, each over what was known for its days, so the same file twice changes nothing. */
 export function importProfileCsv(
   workspace: WorkspaceStore,
-  { siteUid, csvText, fileName }: DaemonInput<'gbp.importCsv'>,
+  { siteUid, csvText, fileName = '' }: DaemonInput<'gbp.importCsv'>,
 ): GbpImportResult {
   const site = requireSite(workspace, { siteUid });
   // The profile may be kept in a time zone where the next day has begun.
   const latest = addDays(dayOfSite(site, new Date()), 1);
-  const file = readProfileCsv(csvText, latest);
+  const file = readProfileCsv(csvText, fileName, latest);
   const { rows, days, figures, keywords } = file;
-  const figure = { siteUid, source: SOURCE, provenance: fileName ? { fileName } : {} };
   const total = (name: ProfileFigure) => (figures[name].size === 0 ? null : sum([...figures[name].values()]));
+  const changes = (metricKey: string, told: Told[]) =>
+    changesOf(workspace, siteUid, metricKey, told).map(({ firstDay, ...figure }): MetricObservationInput => {
+      const provenance = {
+        ...(fileName && { fileName }),
+        ...(firstDay < figure.observedDate && { firstDay }),
+      };
+      return { ...figure, siteUid, source: SOURCE, metricKey, provenance };
+    });
   upsertMetricObservations(workspace, [
-    ...PROFILE_FIGURES.flatMap((name) =>
-      [...figures[name]].map(([observedDate, valueNum]): MetricObservationInput => {
-        return { ...figure, observedDate, metricKey: METRIC_KEYS[name], valueNum };
-      }),
-    ),
-    ...termsOf(workspace, siteUid, file).map(({ termsFrom, ...term }): MetricObservationInput => {
-      const provenance = { ...figure.provenance, termsFrom };
-      return { ...figure, ...term, metricKey: KEYWORD_IMPRESSIONS, provenance };
-    }),
+    ...PROFILE_FIGURES.flatMap((name) => changes(METRIC_KEYS[name], countsOf(file, name))),
+    ...changes(KEYWORD_IMPRESSIONS, termsOf(file)),
   ]);
   return {
     siteUid,
@@ -54,30 +72,48 @@ export function importProfileCsv(
   };
 }
 
-/**
- * What a file changes of the search terms. Most come without a day: they are those of all its days, and take the place of
- * what was known for these, unless a later file has told them for its last days already.
- */
-function termsOf(workspace: WorkspaceStore, siteUid: string, { days, figures, keywords }: ProfileCsv) {
+function countsOf({ days, isByDay, figures }: ProfileCsv, name: ProfileFigure): Told[] {
+  return [...figures[name]].map(([lastDay, valueNum]) => {
+    const firstDay = isByDay ? lastDay : days[0]!;
+    return { firstDay, lastDay, figures: [{ firstDay, observedDate: lastDay, valueNum }] };
+  });
+}
+
+/** Most search terms come without a day: they are those of all the file's days. */
+function termsOf({ days, figures, keywords }: ProfileCsv): Told[] {
   if (keywords.size === 0) return [];
   const lastDay = days.at(-1)!;
   // Google counts terms by the month, so a file of nothing else is of more than the one day that it names.
   const hasAllDays = days.length > 1 || PROFILE_FIGURES.some((name) => figures[name].size > 0);
   const firstDay = hasAllDays ? days[0]! : addDays(lastDay, 1 - SUMMARY_DAYS);
-  const known = getMetricSeries(workspace, siteUid, KEYWORD_IMPRESSIONS, {
-    source: SOURCE,
-    startDate: firstDay,
-  }).map(({ observed_date: observedDate, dimension_key: dimensionKey, provenance_json: provenance }) => {
-    const termsFrom = readForm(termsForm, provenance)?.termsFrom ?? observedDate;
-    return { observedDate, dimensionKey, termsFrom, valueNum: null };
-  });
-  if (known.some(({ observedDate, termsFrom }) => termsFrom <= lastDay && lastDay < observedDate)) return [];
-  const told = [...keywords].flatMap(([observedDate, terms]) =>
-    [...terms].map(([dimensionKey, valueNum]) => {
+  const terms = [...keywords].flatMap(([observedDate, ofDay]) =>
+    [...ofDay].map(([dimensionKey, valueNum]) => {
       // Some files tell them day by day.
-      const termsFrom = keywords.size > 1 ? observedDate : firstDay;
-      return { observedDate, dimensionKey, termsFrom, valueNum };
+      return { firstDay: keywords.size > 1 ? observedDate : firstDay, observedDate, dimensionKey, valueNum };
     }),
   );
-  return [...known.filter(({ observedDate }) => observedDate <= lastDay), ...told];
+  return [{ firstDay, lastDay, figures: terms }];
+}
+
+/**
+ * What a file changes of a metric. It takes the place of what was known for its days, except where a later file has told
+ * them together with newer ones: none of them can be taken out.
+ */
+function changesOf({ db }: WorkspaceStore, siteUid: string, metricKey: string, told: Told[]): Figure[] {
+  const known = all<Omit<Figure, 'valueNum'>>(
+    db,
+    `SELECT ${FIRST_DAY} AS firstDay, observed_date AS observedDate, dimension_key AS dimensionKey
+     FROM metric_observations WHERE site_uid = :siteUid AND metric_key = :metricKey AND source = :source`,
+    { siteUid, metricKey, source: SOURCE },
+  );
+  const later = known.filter(({ observedDate }) => told.every(({ lastDay }) => lastDay < observedDate));
+  const news = told.filter(({ lastDay }) => !later.some(({ firstDay }) => firstDay <= lastDay));
+  const replaced = known.filter(({ firstDay, observedDate }) =>
+    news.some((days) => days.firstDay <= observedDate && firstDay <= days.lastDay),
+  );
+  return [
+    // Without a value it speaks for no other day any more.
+    ...replaced.map((figure) => ({ ...figure, firstDay: figure.observedDate, valueNum: null })),
+    ...news.flatMap(({ figures }) => figures),
+  ];
 }

@@ -11,3 +11,9 @@ export const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
 
 /** How often the profile was shown for a search term. */
 export const KEYWORD_IMPRESSIONS = 'gbp_keyword_impressions';
+
+/**
+ * The first of the days that a stored figure is of, in SQL. The figure stands under the last; mostly it is the same day.
+ * Older search terms have it by another name.
+ */
+export const FIRST_DAY = `coalesce(provenance_json ->> 'firstDay', provenance_json ->> 'termsFrom', observed_date)`;

@@ -1,9 +1,9 @@
 import { all, get } from '#engine/storage/query.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { addDays } from '#shared/calendar-day.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { GbpSummary } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { KEYWORD_IMPRESSIONS, METRIC_KEYS, type ProfileFigure } from './profile-metrics.ts';
+import { FIRST_DAY, KEYWORD_IMPRESSIONS, METRIC_KEYS, type ProfileFigure } from './profile-metrics.ts';
 
 export const SUMMARY_DAYS = 28;
 /** As long as the month after theirs, and the days until Google has counted that. */
@@ -54,19 +54,20 @@ function latestSource({ db }: WorkspaceStore, siteUid: string): { source: Source
   );
 }
 
-/** An import can be of a few days only. */
+/** An import can be of a few days only, or have one figure for days that go back further than four weeks. */
 function countDays(
   { db }: WorkspaceStore,
   siteUid: string,
   { source, day }: { source: Source; day: string },
 ): number {
-  return get<{ days: number }>(
+  const spans = all<{ first: string; last: string }>(
     db,
-    `SELECT count(DISTINCT observed_date) AS days FROM metric_observations
+    `SELECT DISTINCT ${FIRST_DAY} AS first, observed_date AS last FROM metric_observations
      WHERE site_uid = :siteUid AND source = :source AND value_num IS NOT NULL AND metric_key <> :terms
        AND observed_date > :after`,
     { siteUid, source, terms: KEYWORD_IMPRESSIONS, after: addDays(day, -SUMMARY_DAYS) },
-  )!.days;
+  );
+  return new Set(spans.flatMap(({ first, last }) => datesBetween(first, last))).size;
 }
 
 /** The largest first. Google counts search terms by whole months, so its latest are older than its latest calls. */

@@ -6,6 +6,7 @@ import { PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';
 /** What the columns of an export can be called, in lower case and without signs, also with "Business" before it. */
 const HEADINGS = {
   date: ['date', 'day'],
+  name: ['name'],
   calls: ['calls', 'phone calls', 'call clicks', 'calls made'],
   directions: ['directions', 'direction requests', 'directions requests'],
   websiteClicks: ['website clicks', 'website visits', 'websites clicks', 'clicks to website'],
@@ -15,18 +16,25 @@ const HEADINGS = {
 
 type Column = keyof typeof HEADINGS;
 
+/** As in "GMB insights (Performance Report) - 2026-9-29 - 2026-10-28 - a1b2c3.csv". */
+const NAMED_DAYS = /(\d{4}-\d\d?-\d\d?)\D+(\d{4}-\d\d?-\d\d?)(?!\d)/;
+
 export interface ProfileCsv {
   rows: number;
   days: string[];
+  /** Google's own file has no dates, only a row for each business. Its figures are of all days together, up to the last. */
+  isByDay: boolean;
   /** Each figure by day; one without a value on any row of a day isn't there. */
   figures: Record<ProfileFigure, Map<string, number>>;
   /** Impressions by day and search term; null where the file has no number, as for few impressions. */
   keywords: Map<string, Map<string, number | null>>;
 }
 
-/** The figures in an exported file, with the rows of one day added up. None can be of a later day than the last. */
-export function readProfileCsv(csvText: string, latest: string): ProfileCsv {
-  const [first = [], ...lines] = parseCsv(csvText);
+/** The figures in an exported file, with the rows of one day added up. None can be of a later day than the latest. */
+export function readProfileCsv(csvText: string, fileName: string, latest: string): ProfileCsv {
+  // Who pastes the text puts the file's name above it.
+  const title = /^\s*.*/.exec(csvText)![0];
+  const [first = [], ...lines] = parseCsv(NAMED_DAYS.test(title) ? csvText.slice(title.length) : csvText);
   const headings = first.map((heading) =>
     heading
       .toLowerCase()
@@ -39,17 +47,22 @@ export function readProfileCsv(csvText: string, latest: string): ProfileCsv {
     (Object.keys(HEADINGS) as Column[]).map((column) => [column, place(column)]),
   ) as Record<Column, number>;
   const hasFigures = [...PROFILE_FIGURES, 'keyword' as const].some((column) => columns[column] >= 0);
-  if (columns.date < 0 || !hasFigures) {
+  const isByDay = columns.date >= 0;
+  if (!(isByDay || columns.name >= 0) || !hasFigures) {
     throw refused(
       'The first line must name the columns: Date, and Calls, Directions, Website clicks or Search term.',
     );
   }
 
-  // The last line of some exports adds up the others.
-  const rows = lines.filter((line) => !/^(grand )?totals?$/i.test(line[columns.date] ?? ''));
   const cell = (line: string[], column: Column) => line[columns[column]] ?? '';
-  const dates = rows.map((line) => dayOf(cell(line, 'date'), latest));
-  const days = [...new Set(dates.flatMap((day) => day ?? []))].sort();
+  const rows = lines.filter((line) => {
+    // The last line of some exports adds up the others. The first one of Google's explains the columns.
+    const isTotal = /^(grand )?totals?$/i.test(cell(line, isByDay ? 'date' : 'name'));
+    return !isTotal && (isByDay || cell(line, 'name') !== '');
+  });
+  const named = isByDay ? null : daysOfBusiness(rows.length, [fileName, title], latest);
+  const dates = rows.map((line) => named?.at(-1) ?? dayOf(cell(line, 'date'), latest));
+  const days = [...new Set(named ?? dates.flatMap((day) => day ?? []))].sort();
   const lastDay = days.at(-1);
   if (!lastDay) throw refused('There is no row with a date.');
 
@@ -73,7 +86,26 @@ export function readProfileCsv(csvText: string, latest: string): ProfileCsv {
     ofDay.set(keyword, impressions === null ? before : (before ?? 0) + impressions);
     keywords.set(day, ofDay);
   }
-  return { rows: rows.length, days, figures, keywords };
+  return { rows: rows.length, days, isByDay, figures, keywords };
+}
+
+/** The first and the last day that the name of Google's file tells. */
+function daysOfBusiness(businesses: number, names: string[], latest: string): string[] {
+  if (businesses === 0) throw refused('There is no row with a business.');
+  if (businesses > 1) {
+    throw refused(
+      `The file has ${businesses} businesses. Leave only the line of this one below the headings.`,
+    );
+  }
+  const [, ...written] = names.map((name) => NAMED_DAYS.exec(name)).find(Boolean) ?? [];
+  const [first, last] = written.map((day) => writtenDay(day.replaceAll(/-(\d)\b/g, '-0$1')));
+  if (!first || !last || first > last) {
+    throw refused(
+      'Only the name of Google’s file says which days it is of. Paste that into a line above the rest, such as “GMB insights - 2026-11-1 - 2026-11-30.csv”.',
+    );
+  }
+  if (last > latest) throw refused(`The file’s last day, ${last}, lies ahead.`);
+  return [first, last];
 }
 
 /** Null for an empty cell; a text that is no date is refused, since its figures would be lost. */
@@ -87,8 +119,8 @@ function dayOf(text: string, latest: string): string | null {
 }
 
 function countIn(text: string): number | null {
-  // Few impressions are given only as fewer than a number.
-  if (['', '-', '–', '—', 'n/a'].includes(text.toLowerCase()) || text.startsWith('<')) return null;
+  // Few impressions are given only as fewer than a number, and some figures are withheld.
+  if (['', '-', '–', '—', 'n/a', '***'].includes(text.toLowerCase()) || text.startsWith('<')) return null;
   const count = /^\d+$|^\d{1,3}(,\d{3})+$/.test(text) ? Number(text.replaceAll(',', '')) : Number.NaN;
   if (Number.isSafeInteger(count)) return count;
   throw refused(`"${text.slice(0, 40)}" is no number.`);

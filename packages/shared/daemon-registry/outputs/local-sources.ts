@@ -27,7 +27,7 @@ export const gbpSummarySchema = z.strictObject({
   siteUid: z.string(),
   observedAt: nullableString,
   source: z.enum(['gbp_api', 'gbp_csv']).nullable(),
-  /** How many of the 28 days up to then have figures. */
+  /** How many days the figures are of: of the 28 up to then, and of those before that Google counted together with them. */
   knownDays: intSchema.exactOptional(),
   calls: nullableNumber,
   directions: nullableNumber,

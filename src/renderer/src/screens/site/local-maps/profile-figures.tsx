@@ -134,7 +134,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
 }
 
 function daysOf({ knownDays = SUMMED_DAYS }: GbpSummary): string {
-  return knownDays < SUMMED_DAYS ? `${knownDays} of ${SUMMED_DAYS} days` : `${SUMMED_DAYS} days`;
+  return knownDays < SUMMED_DAYS ? `${knownDays} of ${SUMMED_DAYS} days` : `${knownDays} days`;
 }
 
 function Count({ name, value = null }: { name: string; value: number | null | undefined }) {

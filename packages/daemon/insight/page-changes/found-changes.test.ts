@@ -38,3 +38,38 @@ test('a change lies between two successful checks of a page, and belongs to a re
   ]);
   expect(foundChanges(store, getSite(store, siteUid)!, new Date('2027-02-01T00:00:00Z'))).toEqual([]);
 });
+
+test('a page whose menu leads to a new page, or no longer to a removed one, belongs to the release of that', () => {
+  const store = workspaceStore();
+  const cases: [
+    what: string,
+    links: string[],
+    found: object,
+    releases: string[][],
+    release: string | null,
+  ][] = [
+    ['a new page', ['/', '/old', '/new/'], {}, [['/new']], '/new'],
+    ['a removed page', ['/'], {}, [['https://a.example/old/?utm_source=mail#top']], '/old'],
+    ['pages below one', ['/', '/old', '/new/a', '/new/b'], { wordCount: 180 }, [['/new']], '/new'],
+    ['two releases at once', ['/', '/new'], {}, [['/new'], ['/old']], '/old'],
+    ['a link to another page too', ['/', '/old', '/new', '/newer'], {}, [['/new']], null],
+    ['a new title too', ['/', '/old', '/new'], { title: 'New' }, [['/new']], null],
+    ['a new text too', ['/', '/old', '/new'], { wordCount: 160 }, [['/new']], null],
+    ['a new text alone', ['/', '/old'], {}, [['/old']], null],
+    ['unknown links', [], { internalLinks: null }, [['/new']], null],
+  ];
+  for (const [what, internalLinks, found, releases, expected] of cases) {
+    const siteUid = siteIn(store);
+    const page = { siteUid, pageUrl: 'https://a.example/prices', httpStatus: 200, rawHtmlSha256: 'a' };
+    const was = { rawVisibleTextSha256: 'a', wordCount: 100, internalLinks: ['/', '/old'] };
+    recordPageContentHash(store, { ...page, ...was, observedAt: '2026-12-01T20:00:00Z' });
+    const is = { rawVisibleTextSha256: 'b', wordCount: 103, internalLinks, ...found };
+    recordPageContentHash(store, { ...page, ...is, observedAt: '2026-12-04T20:00:00Z' });
+    for (const affectedPrefixes of releases) {
+      const label = new URL(affectedPrefixes[0]!, page.pageUrl).pathname.replace(/\/$/, '');
+      createRelease(store, { siteUid, releaseDate: '2026-12-03', label, affectedPrefixes });
+    }
+    const [change] = foundChanges(store, getSite(store, siteUid)!, new Date('2026-12-08T00:00:00Z'));
+    expect.soft(change!.release?.label ?? null, what).toBe(expected);
+  }
+});

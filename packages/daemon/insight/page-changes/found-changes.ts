@@ -24,6 +24,8 @@ export interface FoundChange {
 export type ChangedField = keyof typeof COLUMNS;
 
 const DAYS = 30;
+/** What a link may bring to a page's text: entries in the menu and the footer, and some lines about where it leads. */
+const WORDS_OF_LINK = 40;
 
 const COLUMNS = {
   title: 'title',
@@ -44,18 +46,15 @@ export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date
     );
     // The site may have been removed since, as this is read in a thread of its own.
     if (!before) return [];
-    const day = dayOfSite(site, new Date(after.observed_at));
-    const previousDay = dayOfSite(site, new Date(before.observed_at));
-    const release = releases.find((one) => explains(one, after.page_url, previousDay, day)) ?? null;
-    return {
+    const change = {
       url: after.page_url,
-      day,
-      previousDay,
+      day: dayOfSite(site, new Date(after.observed_at)),
+      previousDay: dayOfSite(site, new Date(before.observed_at)),
       fields: changedFields(before, after),
       before,
       after,
-      release,
     };
+    return { ...change, release: releaseOf(change, releases) };
   });
   return changes.sort((a, b) => b.after.observed_at.localeCompare(a.after.observed_at));
 }
@@ -111,8 +110,23 @@ function changedFields(before: PageContentHashRow, after: PageContentHashRow): C
   });
 }
 
-/** Whether a release went live between two checks of a page that it touches. */
-function explains(release: ReleaseRow, url: string, previousDay: string, day: string): boolean {
-  if (release.release_date < previousDay || release.release_date > day) return false;
-  return releaseCoversPage(releasePages(release), URL.parse(url)?.pathname ?? url);
+/**
+ * The release that went live between two checks of a page that it touches. A new or removed page also changes the menus
+ * of all others, which then have nothing else that is new.
+ */
+function releaseOf(
+  { url, day, previousDay, fields, before, after }: Omit<FoundChange, 'release'>,
+  releases: readonly ReleaseRow[],
+): ReleaseRow | null {
+  const ofDays = releases.filter(({ release_date: date }) => date >= previousDay && date <= day);
+  const touching = (path: string) => ofDays.find((one) => releaseCoversPage(releasePages(one), path)) ?? null;
+  const own = touching(URL.parse(url)?.pathname ?? url);
+  const mayBeMenu = fields.includes('links') && fields.every((field) => ['text', 'links'].includes(field));
+  if (own || !mayBeMenu || ofDays.length === 0) return own;
+
+  const [was, is] = [before, after].map((page) => new Set<string>(JSON.parse(page.internal_links_json!)));
+  const links = [...was!.symmetricDifference(is!)];
+  const words = Math.abs((after.word_count ?? 0) - (before.word_count ?? 0));
+  const [first = null, ...others] = links.map(touching);
+  return words <= links.length * WORDS_OF_LINK && !others.includes(null) ? first : null;
 }

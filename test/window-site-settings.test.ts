@@ -175,6 +175,51 @@ test('a fact that ends is renewed where its entry in the Inbox leads', async () 
   expect((await world.call('inbox.list')).items.filter(({ kind }) => kind === 'expiring_fact')).toEqual([]);
 });
 
+test('a confirmed fact that was replaced by the next one comes back as it was', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = await addSite(world, 'Acme');
+  const put = (factKey: string, value: unknown, more: { sourceKind?: 'site_facts_file' } = {}) =>
+    world.call('facts.upsert', { siteUid, factKey, value, sourceKind: 'owner_confirmed', ...more });
+  const facts = async () => {
+    const listed = (await world.call('facts.list', { siteUid })).facts;
+    return Object.fromEntries(listed.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)]));
+  };
+  const expiresAt = '2099-01-01T00:00:00Z';
+  const list = { siteUid, factKey: 'prices', value: ['Taps $120'], sourceRef: 'Price list', expiresAt };
+  const { fact } = await world.call('facts.upsert', { ...list, sourceKind: 'owner_confirmed' });
+  await put('warranty', '5 years', { sourceKind: 'site_facts_file' });
+
+  const page = await openGroup(world, 'facts', siteUid);
+  const value = page.getByLabel('Verified Value');
+  const undo = page.getByRole('button', { name: 'Undo' });
+  /** Saves a fact, and answers whether that can be taken back. */
+  const save = async (key: string, text: string) => {
+    await page.getByLabel('Fact Key').fill(key);
+    await value.fill(text);
+    await page.keyboard.press('Enter');
+    await page.getByText(`Saved verified fact "${key}".`).waitFor();
+    await expect.poll(() => value.inputValue()).toBe('');
+    const isOffered = (await undo.count()) > 0;
+    if (!isOffered) await page.getByRole('button', { name: 'Dismiss' }).click();
+    return isOffered;
+  };
+  expect(await save('prices', 'Drains $90')).toBe(true);
+  await undo.click();
+  await expect.poll(() => value.inputValue()).toBe('Drains $90');
+  const { verified_at: _, ...asItWas } = fact;
+  expect((await world.call('facts.list', { siteUid })).facts[0]).toMatchObject(asItWas);
+  expect(await undo.count()).toBe(0);
+
+  expect(await save('drains', 'Drains $90')).toBe(false);
+  expect(await save('drains', 'Drains $90')).toBe(false);
+  expect(await save('warranty', '7 years')).toBe(false);
+  expect(await save('drains', 'Drains $95')).toBe(true);
+  await put('drains', 'Drains $99');
+  await undo.click();
+  await page.getByText('The fact "drains" has changed since, so it was kept.').waitFor();
+  expect(await facts()).toEqual({ prices: ['Taps $120'], drains: 'Drains $99', warranty: '7 years' });
+});
+
 test('before the facts file is read, its values that won’t be taken are told with those that will', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { call } = world;

@@ -8,8 +8,8 @@ export function factHandlers(daemon: Daemon) {
       const { facts, localProof } = await daemon.call('facts.list', { siteUid });
       return { facts, proofItems: localProof };
     },
-    'site.saveFact': async ({ valueText, ...fact }) => {
-      const saved = await daemon.call('facts.upsert', { ...fact, value: valueText });
+    'site.saveFact': async ({ valueText, value = valueText, ...fact }) => {
+      const saved = await daemon.call('facts.upsert', { ...fact, value });
       return saved.fact;
     },
     'site.addProof': async (job) => {

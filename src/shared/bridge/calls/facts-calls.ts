@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   abnValidationSchema,
   auAbnLookupResultSchema,
@@ -57,6 +58,9 @@ export const factsCalls = {
     oneSite.extend({
       factKey: z.string().min(1).max(80),
       valueText: z.string().min(1).max(LONGEST_FACT),
+      /** Counts instead of its text where a fact is put back as it was, which may be a list or a number. */
+      value: z.unknown().exactOptional(),
+      expiresAt: nullableString.exactOptional(),
       sourceKind: factSourceKindSchema.default('owner_confirmed'),
       sourceRef: nullUnlessGiven.text,
     }),

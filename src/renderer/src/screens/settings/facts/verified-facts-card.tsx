@@ -115,7 +115,8 @@ function SaveFactForm({ siteUid }: { siteUid: string }) {
     event.preventDefault();
     if (!factKey || !valueText) return;
     await saving.run(async () => {
-      await invoke('site.saveFact', {
+      const replaced = await standing(factKey);
+      const saved = await invoke('site.saveFact', {
         siteUid,
         factKey,
         valueText,
@@ -123,8 +124,44 @@ function SaveFactForm({ siteUid }: { siteUid: string }) {
         sourceRef: null,
       });
       setValue((now) => (now === value ? '' : now));
-      notices.tell(`Saved verified fact "${factKey}".`);
+      tellSaved(saved, replaced);
     });
+  }
+
+  /** Asked for anew: what the list shows may be older than the last save. */
+  async function standing(key: string): Promise<VerifiedFactRow | undefined> {
+    const { facts } = await invoke('site.factsAndProof', { siteUid });
+    return facts.find(({ fact_key }) => fact_key === key);
+  }
+
+  function tellSaved(saved: VerifiedFactRow, replaced: VerifiedFactRow | undefined) {
+    const isLost = replaced?.source_kind === 'owner_confirmed' && replaced.value_json !== saved.value_json;
+    notices.tell(
+      `Saved verified fact "${saved.fact_key}".`,
+      isLost ? { undo: () => undo(saved, replaced) } : {},
+    );
+  }
+
+  async function undo(saved: VerifiedFactRow, replaced: VerifiedFactRow) {
+    const isDone = await saving.run(async () => {
+      const { fact_key: factKey, value_json: valueJson } = replaced;
+      if ((await standing(factKey))?.value_json !== saved.value_json) {
+        return notices.tell(`The fact "${factKey}" has changed since, so it was kept.`, { tone: 'warn' });
+      }
+      await invoke('site.saveFact', {
+        siteUid,
+        factKey,
+        valueText: factValueText(valueJson),
+        value: JSON.parse(valueJson),
+        sourceKind: replaced.source_kind,
+        sourceRef: replaced.source_ref,
+        expiresAt: replaced.expires_at,
+      });
+      // It may belong under another key.
+      setValue((now) => now || factValueText(saved.value_json));
+    });
+    // Nothing else keeps what was replaced.
+    if (!isDone) tellSaved(saved, replaced);
   }
   return (
     <form aria-label="Verified fact" className={styles.fact} onSubmit={save}>

@@ -45,7 +45,7 @@ async function crawledSite() {
   };
 }
 
-test('the first live check tells that no page of an order has changed, and the next passes', async () => {
+test('the first live check after the merge tells that no page of an order has changed, and the next passes', async () => {
   const { world, siteUid, standing, pages, order, handIn, isTold } = await crawledSite();
   const { ask } = await askBridge(world);
   const id = await order(['/prices', '/hours']);
@@ -54,10 +54,11 @@ test('the first live check tells that no page of an order has changed, and the n
   const asked = world.internet.asked.map(({ url }) => new URL(url).pathname);
   // The claims of a text are held against its pages by a request of their own.
   expect(asked.sort().join(' ')).toBe('/hours /hours /prices /prices /robots.txt /robots.txt');
-  expect([await isTold(id), await isTold(id)]).toEqual([true, false]);
-  // Other work is handed in, which is told of anew.
+  // Before the merge, that is as it should be, and is still to be told afterwards.
+  expect([await isTold(id), await isTold(id)]).toEqual([false, false]);
   await ask('workOrders.releaseLease', { id });
   await handIn(id);
+  expect(await isTold(id)).toBe(false);
 
   const { workOrder } = await ask('workOrders.markMerged', { id });
   const trail = async () => (await ask('site.verificationTrail', { siteUid })).orders[0]!;
@@ -77,7 +78,8 @@ test('the first live check tells that no page of an order has changed, and the n
 });
 
 test('nothing is held against an order of whose pages it isn’t known how they were before the work', async () => {
-  const { standing, pages, order, handIn, isTold } = await crawledSite();
+  const { world, standing, pages, order, handIn, isTold } = await crawledSite();
+  const merge = (id: string) => world.call('workOrders.markMerged', { id });
   const changed = (from: string, to: string) => standing['/prices']!.replace(from, to);
   for (const [what, atHandIn, targets, kind, expected] of [
     ['a page as the crawl read it', standing['/prices'], ['/prices'], 'page_refresh', true],
@@ -96,12 +98,14 @@ test('nothing is held against an order of whose pages it isn’t known how they 
     const id = await order([...targets], kind);
     pages['/prices'] = atHandIn!;
     await handIn(id);
+    await merge(id);
     expect.soft(await isTold(id), what).toBe(expected);
     pages['/prices'] = standing['/prices']!;
   }
 
   const id = await order(['/prices', '/hours']);
   await handIn(id);
+  await merge(id);
   delete pages['/hours'];
   expect(await isTold(id)).toBe(false);
   pages['/hours'] = standing['/hours']!;

@@ -5,18 +5,20 @@ import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { askPage } from '../../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
+import { isMerged } from './live-pages.ts';
 
 /** Somebody waits for the answer. */
 const LONGEST_MS = 20_000;
 
 /**
- * Tells that all pages of an order still say what they said before the work on them. That is told once, until work is
- * handed in again: much of it doesn't show on its page, and nobody is to be held up.
+ * Tells that all pages of a merged order still say what they said before the work on them. That is told once: much of it
+ * doesn't show on its page, and nobody is to be held up.
  */
 export async function checkChange(
   service: ServiceContext,
-  { id, kind }: WorkOrderRow,
+  { id, kind, status }: WorkOrderRow,
 ): Promise<CanaryVerifyResult['checks']> {
+  if (!isMerged({ status })) return [];
   const { control } = service.stores;
   const saidBefore = getLatestResult(control, id)?.saidBefore;
   // A repair seldom shows in what a page says.

@@ -47,6 +47,11 @@ export function livePages(
   });
 }
 
+/** Whether the owner has said that the work is merged. On a site without a repository it was put live just before. */
+export function isMerged({ status }: Pick<WorkOrderRow, 'status'>): boolean {
+  return status === 'merged' || status === 'verified_live';
+}
+
 /** The owner's latest word that the release which an order belongs to is live. */
 export function deploymentOf(
   { release_id: releaseId }: Pick<WorkOrderRow, 'release_id'>,

@@ -23,7 +23,7 @@ import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { targetsOf } from '../targets.ts';
-import { deploymentOf, livePages } from './live-pages.ts';
+import { deploymentOf, isMerged, livePages } from './live-pages.ts';
 import { stageOf } from './stage-of.ts';
 
 const MOST_ORDERS = 50;
@@ -89,7 +89,6 @@ function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): Tra
   const result: SubmissionResult | null = JSON.parse(submitted?.result_json ?? 'null');
   const release = order.release_id === null ? null : getRelease(stores.workspace, order.release_id);
   const deployment = deploymentOf(order, evidence);
-  const isMerged = order.status === 'merged' || order.status === 'verified_live';
   const facts = {
     status: order.status,
     live: livePages(site, order, evidence),
@@ -112,7 +111,7 @@ function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): Tra
           claimsPassed: result?.claimAudit.passed ?? null,
         }
       : null,
-    mergeCommit: isMerged ? order.commit_sha : null,
+    mergeCommit: isMerged(order) ? order.commit_sha : null,
     release: release
       ? {
           id: release.id,

@@ -43,6 +43,7 @@ export class Answers<Claim extends Said, Saved extends { factKey: string }> {
     isRight: (saved: readonly Saved[]) => boolean = () => true,
   ): boolean {
     const { judge, savedIn } = this.#auditor;
+    if (claims.length === 0) return true;
     return answers.filter(fits).some(([key, words]) => {
       const others = this.#saved.filter(({ factKey }) => factKey !== key);
       const saved = [...others, ...savedIn({ [key]: words })];

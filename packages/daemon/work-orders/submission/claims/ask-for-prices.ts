@@ -20,24 +20,26 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const { facts, asked = {} } = grounds;
   const { answers, refused } = answersTo(doubts);
   const beside = answersBeside(answers, doubts);
-  const factsToSave = beside.factsToSave();
-  const questions = Array.from(doubted, ([price, judgement]) => {
+  // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
+  const isAwaited = (key: string) => key in asked && ![facts[key], answers.facts[key]].includes(asked[key]);
+  const waysOut = (price: PagePrice) => {
     const key = answers.keys.get(price);
-    const isChange = judgement.status === 'mismatch';
-    if (key === undefined && isChange) return refused.has(price) ? inTwoWays(price) : [];
+    if (key === undefined) return refused.has(price) ? inTwoWays(price) : [];
     const keyBeside = beside.keys.get(price);
-    // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
-    const isAwaited = isChange && key! in asked && ![facts[key!], answers.facts[key!]].includes(asked[key!]);
-    if (key !== undefined && !keyBeside && !isAwaited) factsToSave[key] = String(answers.facts[key]);
-    if (!isChange) return answers.question(price, judgement);
-    return [
-      ...(keyBeside ? [beside.toSave('both are', keyBeside)] : []),
-      isAwaited
-        ? `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`
-        : answers.toSave(keyBeside ? 'only the work is' : 'the work is', key!),
-    ];
-  });
-  return { factsToSave, questions: questions.flat() };
+    const change = isAwaited(key)
+      ? `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`
+      : answers.toSave(keyBeside ? 'only the work is' : 'the work is', key);
+    return keyBeside ? [beside.toSave('both are', keyBeside), change] : change;
+  };
+  // What may well stay as it is isn't kept from other orders.
+  const open = new Set(Array.from(beside.keys.keys(), (price) => answers.keys.get(price)!));
+  const kept = Object.entries(answers.factsToSave()).filter(([key]) => !open.has(key) && !isAwaited(key));
+  return {
+    factsToSave: { ...Object.fromEntries(kept), ...beside.factsToSave() },
+    questions: Array.from(doubted, ([price, judgement]) =>
+      judgement.status === 'mismatch' ? waysOut(price) : answers.question(price, judgement),
+    ).flat(),
+  };
 }
 
 function inTwoWays(price: PagePrice): string {

@@ -1,14 +1,7 @@
 import { writtenAmount } from './amounts.ts';
 import { type Auditor, backedBy, doubtedDespite, type Judgement } from './auditor.ts';
 import { contradicted, isSaidAgain, judgeOld } from './old-prices.ts';
-import {
-  calledLike,
-  headingOf,
-  ownWords,
-  wordingBelowHeading,
-  wordingOf,
-  wordsOfSaved,
-} from './price-wording.ts';
+import { calledLike, headingOf, ownWords, wordingBelowHeading, wordingOf } from './price-wording.ts';
 import { GENERAL, namesOthers, termsIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices, WHICH_ONE } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
@@ -83,7 +76,7 @@ function judgePrice(price: PagePrice, all: readonly SavedPrice[]): Judgement {
 function ownPrice(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice | undefined {
   if (!headingOf(price)) return undefined;
   const words = wordingBelowHeading(price).replace(writtenAmount(price), '');
-  const own = saved.filter((each) => wordsOfSaved(each) === words);
+  const own = saved.filter((each) => each.words === words);
   return own.find(({ value }) => value === price.value) ?? own[0];
 }
 
@@ -92,7 +85,7 @@ function withoutOtherPages(price: PagePrice, saved: readonly SavedPrice[]): read
   const alike = calledLike(price, saved);
   if (alike.every(({ value }) => value === alike[0]!.value)) return saved;
   const above = termsIn([...price.headings, wordingOf(price)].join('\n'));
-  return saved.filter((each) => !alike.includes(each) || termsIn(wordsOfSaved(each)).isSubsetOf(above));
+  return saved.filter((each) => !alike.includes(each) || termsIn(each.words).isSubsetOf(above));
 }
 
 /** "We also do piano tuning for $390" turns away from what the page is about. */
@@ -163,15 +156,14 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
 
 /** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
 function hasWordsOf(price: PagePrice, fact: SavedPrice): boolean {
-  const saved = wordsOfSaved(fact);
   // A fact that is nothing but an amount has the words of any price.
-  if (saved.trim() === '') return false;
+  if (fact.words.trim() === '') return false;
   const amount = writtenAmount(price);
   const own = ownWords(price);
   // "Full groom: $98 small" is the saved "$92 small", which only says which one.
   const isOfAny = fact.name.size > 0 && fact.name.isSubsetOf(WHICH_ONE);
   if (isOfAny && own.endsWith(`: ${fact.phrase?.before}${amount}${fact.phrase?.behind}`)) return true;
-  return [wordingOf(price), own].some((each) => each.replace(amount, '') === saved);
+  return [wordingOf(price), own].some((each) => each.replace(amount, '') === fact.words);
 }
 
 /** What a price is called, with what its own words say besides: "$150 on weekends". */

@@ -33,16 +33,11 @@ export function headingOf({ headings, cells }: PagePrice): string | undefined {
 /** "Menu", "Services" and "Treatments" head the prices of any firm. */
 const OF_ANY_PRICES = wordSet('menu service treatment');
 
-/** What a fact says of a price besides its amount. */
-export function wordsOfSaved({ text, phrase }: SavedPrice): string {
-  return `${text.slice(0, phrase?.start)}${text.slice(phrase?.end)}`;
-}
-
 /** The saved prices that are called like one of a page, whatever heading they were saved below. */
 export function calledLike(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice[] {
   const heading = headingOf(price);
   const lead = price.lead.filter((line) => line !== heading);
   const words = wordingOf(price, lead).replace(writtenAmount(price), '');
   if (!/\p{L}{2}/u.test(words)) return [];
-  return saved.filter((each) => `: ${wordsOfSaved(each)}`.endsWith(`: ${words}`));
+  return saved.filter((each) => `: ${each.words}`.endsWith(`: ${words}`));
 }

@@ -52,6 +52,8 @@ export interface SavedPrice extends Price {
   text: string;
   /** What it says of this price alone. */
   phrase?: Phrase;
+  /** The text without its amount, by which a page can call it the same. */
+  words: string;
   /** The terms of all that it says of this price, with how much each tells. */
   terms: ReadonlyMap<string, number>;
   /** Its number may be no price: it backs a claim, and contradicts none. */
@@ -102,7 +104,8 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
-      return { ...priceOf(phrase, label), ...about, phrase, name, terms };
+      const words = `${text.slice(0, phrase.start)}${text.slice(phrase.end)}`;
+      return { ...priceOf(phrase, label), ...about, phrase, words, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
   if (!isGuess) return prices;
@@ -110,6 +113,7 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const number = {
     ...about,
     isNumber: true,
+    words: '',
     name: topic,
     terms: weighed(`${key}\n${text}`),
     sizes: new Map(),

@@ -100,9 +100,9 @@ function answersBeside(
 ): PriceAnswers {
   const { facts } = grounds;
   const hasChanged = (price: PagePrice) => {
-    const fact = doubted.get(price)!.fact!;
-    const isKnown = termsIn(headingOf(price) ?? '').isSubsetOf(termsIn(fact.text));
-    return isKnown || stood.some(({ value }) => value === fact.value);
+    const { factKey, text, value } = doubted.get(price)!.fact!;
+    const isKnown = termsIn(headingOf(price) ?? '').isSubsetOf(termsIn(`${factKey} ${text}`));
+    return isKnown || stood.some((each) => each.value === value);
   };
   const contradicting = [...answers.keys].filter(
     ([price, key]) => key in facts && doubted.get(price)!.status === 'mismatch',

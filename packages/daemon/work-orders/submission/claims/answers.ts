@@ -14,7 +14,7 @@ export class Answers<Claim extends Said, Saved extends { factKey: string }> {
   readonly facts: FactValues;
   /** The key of the one that then backs each claim. */
   readonly keys = new Map<Claim, string>();
-  /** What other orders ask for already. Nobody should have to save it under two keys. */
+  /** New facts that other orders ask for already. Nobody should have to save them under two keys. */
   readonly asked: readonly Answer[];
   readonly #auditor: Auditor<Claim, Saved>;
   /** What stands under other keys, or is to. */
@@ -26,9 +26,10 @@ export class Answers<Claim extends Said, Saved extends { factKey: string }> {
     this.facts = { ...facts };
     this.#taken = { ...asked, ...facts, ...unconfirmed };
     this.#saved = auditor.savedIn(facts);
-    this.asked = Object.entries(asked).flatMap(([key, words]): Answer[] =>
-      typeof words === 'string' && key.replace(/_\d+$/, '') === auditor.factKey ? [[key, words]] : [],
-    );
+    this.asked = Object.entries(asked).flatMap(([key, words]): Answer[] => {
+      const isNew = !(key in facts) && key.replace(/_\d+$/, '') === auditor.factKey;
+      return isNew && typeof words === 'string' ? [[key, words]] : [];
+    });
   }
 
   /** Judges a claim as it will be once all of it is saved. */

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { fingerprintOf, readContent } from '../../../sources/web/read-content.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import { auditClaims } from './audit-claims.ts';
 import { claimDoubts } from './claim-doubts.ts';
+import { claimsForPages } from './new-claims.ts';
+import { pageTexts } from './page-texts.ts';
 
 function audit(added: string, removed: string, facts: FactValues, asked: FactValues = {}) {
   return auditClaims([{ added, removed }], { facts, unconfirmed: {}, asked, names: [], places: [] });
@@ -65,6 +68,18 @@ test.each<[what: string, added: string, removed: string, facts: FactValues, corr
     return key ? `${key}: ${words}` : [];
   });
   expect(ways.sort()).toEqual(corrected.sort());
+});
+
+test('a text for a page takes the place of no number in the footer', () => {
+  const html = '<h1>Dogs</h1><p>Chocolate is poison.</p><footer>Vet, 03 5550 1234</footer>';
+  const pages = [{ html, title: null, textSha256: fingerprintOf(readContent(html, '').text) }];
+  const grounds = { facts: PHONE, unconfirmed: {}, names: [], places: [] };
+  const { findings } = auditClaims(
+    pageTexts('# Dogs\n\nRing the poisons line on 1300 869 738.', pages),
+    grounds,
+    claimsForPages,
+  );
+  expect(findings.map(({ status }) => status)).toEqual(['unverified']);
 });
 
 test('new suburbs are asked for in one fact', () => {

@@ -170,6 +170,18 @@ test('two pages that wait at once ask for prices in words of their own', () => {
   expect(factsToSave).toEqual({ prices_2: 'Cat grooming: Wash: $60 | Claws: $20' });
 });
 
+test('what another order corrects in a fact is no way out for a page of its own', () => {
+  const [prices, asked] = ['Wash: $45 | Clip: $20', { prices: 'Wash: $48 | Clip: $99' }];
+  const { factsToSave } = audit('# Puppy days\n\nWash: $48', { prices }, asked);
+  expect(factsToSave).toEqual({ prices_2: 'Puppy days: Wash: $48' });
+});
+
+test('a rate without other words is known again by its key', () => {
+  expect(audit('# Prices\n\nDay rate: $750', { day_rate: '$700' }).factsToSave).toEqual({
+    day_rate: '$750',
+  });
+});
+
 test.each([
   ['a fact that is nothing but an amount', '# Portraits\n\nHeadshots: $220', { day_rate: '$700' }],
   [

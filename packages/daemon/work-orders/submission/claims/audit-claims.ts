@@ -21,6 +21,8 @@ export interface ChangedText {
   added: string;
   /** As it was. */
   removed: string;
+  /** It is still there, as a site's footer is once a page has a new text. */
+  stays?: boolean;
   /** The path of a file that says too much for anybody to check. */
   unread?: string;
 }
@@ -67,6 +69,7 @@ export function auditClaims(
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
     const [stood, said] = [claimsOn(old), claimsOn(now)];
+    const replaced = auditor.judgeNew ? claimsOn(old.filter((_, at) => !texts[at]!.stays)) : [];
     const { claims, isOld, judgeOld } = compare(stood, said, auditor);
     const judged = (claim: Claim): Judgement | undefined => {
       let judgement = judge(claim, saved);
@@ -79,7 +82,7 @@ export function auditClaims(
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if ((!isContradicted || judgeOld) && isOld(claim)) return judgeOld?.(claim, saved);
       if (isContradicted) return judgement;
-      const contradiction = auditor.judgeNew?.(claim, saved, stood, said);
+      const contradiction = auditor.judgeNew?.(claim, saved, { said, stood, replaced });
       if (contradiction) return contradiction;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.

@@ -25,12 +25,14 @@ export interface Auditor<Claim extends Said, Saved> {
   /** Finds what was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
   judgeOld?(claim: Claim, saved: readonly Saved[], beforeAndNow: readonly Claim[]): Judgement | undefined;
   /** Finds what a new claim has taken the place of on its pages, where its words don't tell. */
-  judgeNew?(
-    claim: Claim,
-    saved: readonly Saved[],
-    stood: readonly Claim[],
-    said: readonly Claim[],
-  ): Judgement | undefined;
+  judgeNew?(claim: Claim, saved: readonly Saved[], pages: PageClaims<Claim>): Judgement | undefined;
+}
+
+/** What pages say now and said before, and of that what their new texts take the place of. */
+export interface PageClaims<Claim> {
+  said: readonly Claim[];
+  stood: readonly Claim[];
+  replaced: readonly Claim[];
 }
 
 export interface Judgement extends Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {

@@ -6,8 +6,8 @@ import { plainText } from './plain-text.ts';
 /** A fact with another value in it. Only that changes: all around it stays as the owner wrote it. */
 export function correction({ factKey, text, phrase }: SavedFact, value: string, facts: FactValues): Answer[] {
   const saved = facts[factKey];
-  if (!phrase || typeof saved === 'object') return [];
   const written = String(saved);
+  if (!phrase || typeof saved === 'object' || !fits([factKey, written])) return [];
   const plain = plainText(written);
   const part = ` | ${plain} | `.indexOf(` | ${text} | `);
   const placeOf = (at: number) => {

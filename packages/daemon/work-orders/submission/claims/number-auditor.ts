@@ -1,5 +1,12 @@
 import type { FactValues } from '../../facts-for-claims.ts';
-import { type Auditor, backedBy, contradictedBy, doubtedDespite, type Judgement } from './auditor.ts';
+import {
+  type Auditor,
+  backedBy,
+  contradictedBy,
+  doubtedDespite,
+  type Judgement,
+  type PageClaims,
+} from './auditor.ts';
 import { type FactText, factTexts } from './fact-texts.ts';
 import type { NumberKind } from './number-kinds.ts';
 import { type Page, plainPage } from './page.ts';
@@ -201,19 +208,21 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
 function judgeSuccessor(
   { value }: NumberClaim,
   statements: readonly Statement[],
-  stood: readonly NumberClaim[],
-  said: readonly NumberClaim[],
+  { said, stood, replaced }: PageClaims<NumberClaim>,
 ): Judgement | undefined {
   const without = (claims: readonly NumberClaim[], others: readonly NumberClaim[]) =>
     claims.filter((claim) => !others.some((other) => isSame(claim.value, other.value)));
   const [gone, added] = [without(stood, said), without(said, stood)];
-  const replaced = gone.find((old) => {
-    const copies = gone.filter((each) => isSame(each.value, old.value));
-    const inItsPlace = added.find((each) => copies.some((copy) => wordsAround(copy) === wordsAround(each)));
-    const successor = inItsPlace ?? (copies.length === gone.length ? added[0] : undefined);
+  const old = gone.find((each) => {
+    const isCopy = (other: NumberClaim) => isSame(other.value, each.value);
+    const inItsPlace = added.find((one) =>
+      gone.some((other) => isCopy(other) && wordsAround(other) === wordsAround(one)),
+    );
+    const isOnlyOne = gone.every(isCopy) && replaced.some(isCopy);
+    const successor = inItsPlace ?? (isOnlyOne ? added[0] : undefined);
     return successor && isSame(successor.value, value);
   });
-  const fact = replaced && statements.find((each) => isSame(each.value, replaced.value));
+  const fact = old && statements.find((each) => isSame(each.value, old.value));
   return fact && contradictedBy(fact);
 }
 

@@ -24,8 +24,20 @@ export function pageTexts(text: string, pages: readonly StandingPage[]): Changed
     const isAsCrawled = fingerprintOf(readContent(removed, '').text) === textSha256;
     if (removed.length > room || !isAsCrawled) return [];
     room -= removed.length;
-    return { added: '', removed };
+    const { own, around } = partsOf(removed);
+    return [
+      { added: '', removed: own },
+      { added: '', removed: around, stays: true },
+    ];
   });
   const titles = pages.flatMap(({ title }) => (title === null ? [] : { added: '', removed: title }));
   return [{ added: text, removed: '' }, ...titles, ...stood];
+}
+
+/** A text for a page has neither what stands above its heading nor its footer, so these stay. */
+function partsOf(page: string): { own: string; around: string } {
+  const start = Math.max(page.indexOf('<h1>'), 0);
+  const footer = page.lastIndexOf('<footer>');
+  const end = footer > start ? footer : page.length;
+  return { own: page.slice(start, end), around: `${page.slice(0, start)}\n\n${page.slice(end)}` };
 }

@@ -155,15 +155,13 @@ function contradicts(price: PagePrice, fact: SavedPrice): boolean {
 }
 
 /** "Selling: $980 + GST" is the saved "Selling: $890 + GST" with another amount. */
-function hasWordsOf(price: PagePrice, fact: SavedPrice): boolean {
-  // A fact that is nothing but an amount has the words of any price.
-  if (fact.words.trim() === '') return false;
+function hasWordsOf(price: PagePrice, { name, words, phrase }: SavedPrice): boolean {
   const amount = writtenAmount(price);
   const own = ownWords(price);
   // "Full groom: $98 small" is the saved "$92 small", which only says which one.
-  const isOfAny = fact.name.size > 0 && fact.name.isSubsetOf(WHICH_ONE);
-  if (isOfAny && own.endsWith(`: ${fact.phrase?.before}${amount}${fact.phrase?.behind}`)) return true;
-  return [wordingOf(price), own].some((each) => each.replace(amount, '') === fact.words);
+  const isOfAny = name.size > 0 && name.isSubsetOf(WHICH_ONE.intersection(termsIn(own)));
+  if (isOfAny && own.endsWith(`: ${phrase?.before}${amount}${phrase?.behind}`)) return true;
+  return words !== '' && [wordingOf(price), own].some((each) => each.replace(amount, '') === words);
 }
 
 /** What a price is called, with what its own words say besides: "$150 on weekends". */

@@ -30,8 +30,8 @@ export function headingOf({ headings, cells }: PagePrice): string | undefined {
   );
 }
 
-/** "Menu", "Services" and "Treatments" head the prices of any firm. */
-const OF_ANY_PRICES = wordSet('menu service treatment');
+/** "Menu", "Our services" and "Welcome" head the prices of any firm. */
+const OF_ANY_PRICES = wordSet('menu service treatment home welcome');
 
 /** The saved prices that are called like one of a page, whatever heading they were saved below. */
 export function calledLike(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice[] {

@@ -31,6 +31,7 @@ const month = googlesFile('2026-9-29 - 2026-10-28', '51');
 const monthAfter = googlesFile('2026-10-29 - 2026-11-28', '40');
 const weekWithin = googlesFile('2026-10-5 - 2026-10-11', '7');
 const weekAcross = googlesFile('2026-10-26 - 2026-11-1', '8');
+const withheld = googlesFile('2026-10-22 - 2026-10-28', '***');
 const weekAfter = googlesFile('2026-10-29 - 2026-11-4', '9');
 
 test.each([
@@ -40,10 +41,9 @@ test.each([
   ['half a year and its last month', [halfYear, month], '51 calls in 30 days to 2026-10-28'],
   ['a month and the half year to its end', [month, halfYear], '300 calls in 181 days to 2026-10-28'],
   ['half a year and the month after', [halfYear, monthAfter], '40 calls in 31 days to 2026-11-28'],
-  ['a month and a week of it', [month, weekWithin], '51 calls in 30 days to 2026-10-28'],
   ['a week and the month around it', [weekWithin, month], '51 calls in 30 days to 2026-10-28'],
   ['a month and a week that goes on after it', [month, weekAcross], '8 calls in 7 days to 2026-11-01'],
-  ['a week and a month that ends in it', [weekAcross, month], '8 calls in 7 days to 2026-11-01'],
+  ['a month and its last week without calls', [month, withheld], 'null calls in 7 days to 2026-10-28'],
   ['what a replaced month had', [month, weekAcross, weekWithin], '15 calls in 14 days to 2026-11-01'],
   ['days and their month', [datedFile('2026-10-28'), month], '51 calls in 30 days to 2026-10-28'],
   ['a month and its days', [month, datedFile('2026-10-28')], '28 calls in 28 days to 2026-10-28'],
@@ -54,6 +54,19 @@ test.each([
   for (const file of files) await call('gbp.importCsv', { siteUid, ...file });
   const { calls, knownDays, observedAt } = await call('gbp.summary', { siteUid });
   expect(`${calls} calls in ${knownDays} days to ${observedAt}`).toBe(shown);
+});
+
+test.each([
+  ['a week of a known month', [month, weekWithin]],
+  ['a month that ends in a known week', [weekAcross, month]],
+])('what can’t be taken out of a known figure is refused: %s', async (_, [known, file]) => {
+  const { call, siteUid } = await worldWithSite();
+  await call('gbp.importCsv', { siteUid, ...known! });
+  const before = await call('gbp.summary', { siteUid });
+  await expect(call('gbp.importCsv', { siteUid, ...file! })).rejects.toMatchObject({
+    message: expect.stringContaining('Nothing was imported'),
+  });
+  expect(await call('gbp.summary', { siteUid })).toEqual(before);
 });
 
 test("the days of Google's own file can stand in a line above it, and a withheld figure stays unknown", async () => {

@@ -7,6 +7,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult } from '#shared/daemon-registry/outputs/local-sources.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { sum } from '#shared/sum.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -57,10 +58,14 @@ export function importProfileCsv(
       };
       return { ...figure, siteUid, source: SOURCE, metricKey, provenance };
     });
-  upsertMetricObservations(workspace, [
-    ...PROFILE_FIGURES.flatMap((name) => changes(METRIC_KEYS[name], countsOf(file, name))),
-    ...changes(KEYWORD_IMPRESSIONS, termsOf(file)),
-  ]);
+  const counts = PROFILE_FIGURES.flatMap((name) => changes(METRIC_KEYS[name], countsOf(file, name)));
+  if (counts.length === 0 && PROFILE_FIGURES.some((name) => figures[name].size > 0))
+    throw new AppError(
+      'invalid_input',
+      'Nothing was imported: an earlier file has these days in one figure with later ones. Import a file that ends when that one does, or later.',
+      { field: 'csvText' },
+    );
+  upsertMetricObservations(workspace, [...counts, ...changes(KEYWORD_IMPRESSIONS, termsOf(file))]);
   return {
     siteUid,
     rowsImported: rows,
@@ -73,10 +78,15 @@ export function importProfileCsv(
 }
 
 function countsOf({ days, isByDay, figures }: ProfileCsv, name: ProfileFigure): Told[] {
-  return [...figures[name]].map(([lastDay, valueNum]) => {
-    const firstDay = isByDay ? lastDay : days[0]!;
-    return { firstDay, lastDay, figures: [{ firstDay, observedDate: lastDay, valueNum }] };
-  });
+  const toldOf = (firstDay: string, lastDay: string, valueNum: number | null): Told => {
+    // Without a value it speaks for no other day.
+    const from = valueNum === null ? lastDay : firstDay;
+    return { firstDay, lastDay, figures: [{ firstDay: from, observedDate: lastDay, valueNum }] };
+  };
+  if (isByDay) return Array.from(figures[name], ([day, count]) => toldOf(day, day, count));
+  // What this file withholds isn't known from another one for just these days.
+  const lastDay = days.at(-1)!;
+  return [toldOf(days[0]!, lastDay, figures[name].get(lastDay) ?? null)];
 }
 
 /** Most search terms come without a day: they are those of all the file's days. */
@@ -112,7 +122,6 @@ function changesOf({ db }: WorkspaceStore, siteUid: string, metricKey: string, t
     news.some((days) => days.firstDay <= observedDate && firstDay <= days.lastDay),
   );
   return [
-    // Without a value it speaks for no other day any more.
     ...replaced.map((figure) => ({ ...figure, firstDay: figure.observedDate, valueNum: null })),
     ...news.flatMap(({ figures }) => figures),
   ];

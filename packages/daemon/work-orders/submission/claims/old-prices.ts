@@ -1,9 +1,8 @@
-import { writtenAmount } from './amounts.ts';
-import { contradictedBy, type Judgement } from './auditor.ts';
+import type { Judgement } from './auditor.ts';
+import { contradicted } from './price-wording.ts';
 import { wordsIn } from './price-words.ts';
 import type { PagePrice, Price, SavedPrice } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';
-import { withoutMarks } from './without-marks.ts';
 
 /** No two things cost as much: it is what an insurance covers. */
 const LEAST_COVER = 1_000_000;
@@ -62,14 +61,5 @@ const wordsOf = new WeakMap<PagePrice, ReadonlySet<string>>();
 function wordsAround(price: PagePrice): ReadonlySet<string> {
   return wordsOf.getOrInsertComputed(price, ({ names, name }) =>
     names.reduce((all, each) => all.union(each), name),
-  );
-}
-
-/** Of all that the fact says, the owner reads what it says of this price. */
-export function contradicted(saved: SavedPrice): Judgement {
-  const { phrase } = saved;
-  return contradictedBy(
-    saved,
-    phrase && withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`),
   );
 }

@@ -1,7 +1,14 @@
 import { writtenAmount } from './amounts.ts';
 import { type Auditor, backedBy, doubtedDespite, type Judgement } from './auditor.ts';
-import { contradicted, isSaidAgain, judgeOld } from './old-prices.ts';
-import { calledLike, headingOf, ownWords, wordingBelowHeading, wordingOf } from './price-wording.ts';
+import { isSaidAgain, judgeOld } from './old-prices.ts';
+import {
+  calledLike,
+  contradicted,
+  headingOf,
+  ownWords,
+  wordingBelowHeading,
+  wordingOf,
+} from './price-wording.ts';
 import { GENERAL, namesOthers, termsIn, wordsIn } from './price-words.ts';
 import { type PagePrice, type Price, pricesOn, type SavedPrice, savedPrices, WHICH_ONE } from './prices.ts';
 import { areOfOtherSize } from './sizes.ts';

@@ -1,4 +1,5 @@
 import { writtenAmount } from './amounts.ts';
+import { contradictedBy, type Judgement } from './auditor.ts';
 import { BUTTON, FIELD, namesOthers, wordsIn } from './price-words.ts';
 import type { PagePrice, SavedPrice } from './prices.ts';
 import { withoutMarks } from './without-marks.ts';
@@ -40,4 +41,13 @@ export function calledLike(price: PagePrice, saved: readonly SavedPrice[]): Save
   const words = wordingOf(price, lead).replace(writtenAmount(price), '');
   if (!/\p{L}{2}/u.test(words)) return [];
   return saved.filter((each) => `: ${each.words}`.endsWith(`: ${words}`));
+}
+
+/** Of all that the fact says, the owner reads what it says of this price. */
+export function contradicted(saved: SavedPrice): Judgement {
+  const { phrase } = saved;
+  return contradictedBy(
+    saved,
+    phrase && withoutMarks(`${phrase.before}${writtenAmount(phrase)}${phrase.behind}`),
+  );
 }

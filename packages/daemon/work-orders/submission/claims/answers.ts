@@ -37,22 +37,21 @@ export class Answers<Claim extends Said, Saved extends { factKey: string }> {
     return this.#auditor.judge(claim, this.#saved);
   }
 
-  /** Takes the first answer that backs some claims. Each is tried out, since the same rule will judge what the owner saves. */
+  /** Takes the first answer that backs a claim. Each is tried out, since the same rule will judge what the owner saves. */
   take(
-    claims: readonly Claim[],
+    claim: Claim,
     answers: readonly Answer[],
     isRight: (saved: readonly Saved[]) => boolean = () => true,
   ): boolean {
     const { judge, savedIn } = this.#auditor;
-    if (claims.length === 0) return true;
     return answers.filter(fits).some(([key, words]) => {
       const others = this.#saved.filter(({ factKey }) => factKey !== key);
       const saved = [...others, ...savedIn({ [key]: words })];
-      const isBacked = (claim: Claim) => judge(claim, saved).status === 'verified';
-      if (![...claims, ...this.keys.keys()].every(isBacked) || !isRight(saved)) return false;
+      const isBacked = (each: Claim) => judge(each, saved).status === 'verified';
+      if (![claim, ...this.keys.keys()].every(isBacked) || !isRight(saved)) return false;
       this.#saved = saved;
       this.facts[key] = words;
-      for (const claim of claims) this.keys.set(claim, key);
+      this.keys.set(claim, key);
       return true;
     });
   }

@@ -89,6 +89,11 @@ test('new suburbs are asked for in one fact', () => {
   expect(audit('Plumbers in Leederville', '', doubts.factsToSave).passed).toBe(true);
 });
 
+test('a name that no fact would back keeps no other place from being asked for', () => {
+  const doubts = audit('We serve St Kilda and Subiaco. Plumber No Mans Land WA', '', {});
+  expect(doubts.factsToSave).toEqual({ service_areas: 'St Kilda, Subiaco' });
+});
+
 test('what another order asks for already is asked for under its key', () => {
   const asked = { phone_2: '0491 570 156', service_areas: 'Subiaco, Leederville' };
   const { factsToSave } = audit('Call 0491 570 156. Serving Leederville and Subiaco.', '', PHONE, asked);

@@ -32,14 +32,11 @@ function answersTo({ doubted, auditor, grounds }: NumberDoubts): NumberAnswers {
   const [shared, own] = [true, false].map((mayShare) => {
     const answers: NumberAnswers = new Answers(auditor, grounds);
     for (const [claim, { status, matchedFactKey }] of doubted)
-      answers.take(
-        [claim],
-        [
-          ...(status === 'mismatch' ? [] : recorded(matchedFactKey, grounds)),
-          ...(mayShare ? answers.asked : []),
-          ...auditor.wordings(claim).map((words) => [answers.freeKey(), words] as const),
-        ],
-      );
+      answers.take(claim, [
+        ...(status === 'mismatch' ? [] : recorded(matchedFactKey, grounds)),
+        ...(mayShare ? answers.asked : []),
+        ...auditor.wordings(claim).map((words) => [answers.freeKey(), words] as const),
+      ]);
     return answers;
   }) as [NumberAnswers, NumberAnswers];
   // Another order may ask for one of two numbers in words that speak of both.
@@ -60,7 +57,7 @@ function correctedBy({ doubted, said, auditor, grounds }: NumberDoubts, { catego
           category === 'warranty' ? saved.text === fact!.text : isSame(saved.value, fact!.value);
         const [number] = isMeant ? stated({ ...saved.fact, text: written }) : [];
         const words = number && withLettersOf(saved, number.extracted);
-        return words !== undefined && answers.take([claim], correction(saved, words, answers.facts));
+        return words !== undefined && answers.take(claim, correction(saved, words, answers.facts));
       });
     const ofClaim = new Set<string>();
     for (let saved = correctNext(); saved; saved = correctNext()) ofClaim.add(saved.factKey);

@@ -273,3 +273,15 @@ test.each([
   expect(factsToSave).toEqual({ prices: expected });
   expect(audit(added, factsToSave).passed).toBe(true);
 });
+
+test('prices that contradict many facts are offered beside them in as many lists as it takes', () => {
+  const named = Array.from(
+    'abcdefghijklmnopqrstuvwxy',
+    (letter) => `Ticket ${letter}xen ${'with a view '.repeat(7)}`,
+  );
+  const facts = Object.fromEntries(named.map((name, at) => [`price_${at}`, `${name}: $${at + 100}`]));
+  const page = `<h1>Sunset tour</h1>${named.map((name, at) => `<p>${name}: $${at + 200}</p>`).join('')}`;
+  const { factsToSave } = audit(page, facts);
+  expect(Object.keys(factsToSave)).toEqual(['prices', 'prices_2']);
+  expect(audit(page, { ...facts, ...factsToSave }).passed).toBe(true);
+});

@@ -75,7 +75,7 @@ function answersTo({ doubted, said, auditor, grounds }: PriceDoubts) {
     // What the work says elsewhere may not be taken back.
     const isRight = (saved: readonly SavedPrice[]) =>
       others.every((each) => auditor.judge(each, saved).fact?.value !== price.value);
-    if (answers.take([price], [...corrected, ...(mayBeNew ? added : [])], isRight))
+    if (answers.take(price, [...corrected, ...(mayBeNew ? added : [])], isRight))
       doubts.set(answers.keys.get(price)!, doubt);
     else if (corrected.length > 0) refused.add(price);
   }
@@ -110,6 +110,9 @@ function answersBeside(
   const changed = new Set(contradicting.flatMap(([price, key]) => (hasChanged(price) ? key : [])));
   const apart = contradicting.flatMap(([price, key]) => (changed.has(key) ? [] : price));
   const beside: PriceAnswers = new Answers(auditor, { ...grounds, facts: { ...answers.facts, ...facts } });
-  beside.take(apart, [...beside.asked, [beside.freeKey(), apart.map(wordingBelowHeading).join(' | ')]]);
+  for (const price of apart) {
+    const words = wordingBelowHeading(price);
+    beside.take(price, [...listsWith(words, beside), [beside.freeKey(), words]]);
+  }
   return beside;
 }

@@ -9,12 +9,16 @@ export function askForSuburbs<Saved extends { factKey: string }>({
   grounds,
 }: Doubts<Said, Saved>): AskedFacts {
   const answers = new Answers(auditor, grounds);
-  const added = [...doubted].flatMap(([place, { matchedFactKey }]) => {
-    const known = [...recorded(matchedFactKey, grounds), ...answers.asked];
-    return answers.take([place], known) ? [] : place;
-  });
-  const names = new Set(added.map(({ extracted }) => extracted));
-  answers.take(added, [[answers.freeKey(), [...names].join(', ')]]);
+  for (const [place, { matchedFactKey }] of doubted) {
+    const name = place.extracted;
+    const longer = answers.added().map(([key, names]) => [key, `${names}, ${name}`] as const);
+    answers.take(place, [
+      ...recorded(matchedFactKey, grounds),
+      ...answers.asked,
+      ...longer,
+      [answers.freeKey(), name],
+    ]);
+  }
   return {
     factsToSave: answers.factsToSave(),
     questions: Array.from(doubted, (doubt) => answers.question(...doubt)),

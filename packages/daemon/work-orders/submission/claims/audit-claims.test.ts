@@ -1857,6 +1857,7 @@ test('no text takes long to be read', async () => {
   ];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
+  const phones = Array.from({ length: 5_000 }, (_, row) => `Call 03 ${90_000_000 + row}`).join('\n');
   const named = (row: number) => String(row).replaceAll(/\d/g, (digit) => 'abcdefghij'[Number(digit)]!);
   const ofOnePrice = Array.from({ length: 30_000 }, (_, row) => `${named(row)} tap: $99`).join('\n');
   for (const [added, removed] of [
@@ -1864,6 +1865,7 @@ test('no text takes long to be read', async () => {
     [`areaServed: "${' '.repeat(200_000)}x"`, ''],
     [`Areas: x${'- '.repeat(100_000)}x`, ''],
     [prices('New tap'), prices('Tap')],
+    ['Call 08 9335 1234\n'.repeat(5_000), phones],
     [ofOnePrice, ''],
     [`${'a tap\n'.repeat(50_000)}${'$1 '.repeat(50_000)}`, ''],
   ] as [string, string][]) {

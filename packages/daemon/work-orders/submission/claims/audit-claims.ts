@@ -70,6 +70,7 @@ export function auditClaims(
     const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
     const [stood, said] = [claimsOn(old), claimsOn(now)];
     const replaced = auditor.judgeNew ? claimsOn(old.filter((_, at) => !texts[at]!.stays)) : [];
+    const judgeNew = auditor.judgeNew?.({ said, stood, replaced });
     const { claims, isOld, judgeOld } = compare(stood, said, auditor);
     const judged = (claim: Claim): Judgement | undefined => {
       let judgement = judge(claim, saved);
@@ -82,7 +83,7 @@ export function auditClaims(
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if ((!isContradicted || judgeOld) && isOld(claim)) return judgeOld?.(claim, saved);
       if (isContradicted) return judgement;
-      const contradiction = auditor.judgeNew?.(claim, saved, { said, stood, replaced });
+      const contradiction = judgeNew?.(claim, saved);
       if (contradiction) return contradiction;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
       // Beside further facts, a confirmed one may fit better too.

@@ -60,7 +60,7 @@ export function numberAuditor(kind: NumberKind): Auditor<NumberClaim, Statement>
     subject: wordsAround,
     // Who answers the phone tells nothing of the number.
     mayBeReworded: (gone, { words }) => kind.category === 'phone' || !areApart(gone.words, words),
-    judgeNew: judgeSuccessor,
+    judgeNew: successions,
   };
 }
 
@@ -205,25 +205,35 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
  * Finds the saved number whose place a new one has taken: it stands on the pages no more, and the new one has the words around
  * it, or no other has gone.
  */
-function judgeSuccessor(
-  { value }: NumberClaim,
-  statements: readonly Statement[],
-  { said, stood, replaced }: PageClaims<NumberClaim>,
-): Judgement | undefined {
-  const without = (claims: readonly NumberClaim[], others: readonly NumberClaim[]) =>
-    claims.filter((claim) => !others.some((other) => isSame(claim.value, other.value)));
-  const [gone, added] = [without(stood, said), without(said, stood)];
-  const old = gone.find((each) => {
-    const isCopy = (other: NumberClaim) => isSame(other.value, each.value);
-    const inItsPlace = added.find((one) =>
-      gone.some((other) => isCopy(other) && wordsAround(other) === wordsAround(one)),
-    );
-    const isOnlyOne = gone.every(isCopy) && replaced.some(isCopy);
-    const successor = inItsPlace ?? (isOnlyOne ? added[0] : undefined);
-    return successor && isSame(successor.value, value);
-  });
-  const fact = old && statements.find((each) => isSame(each.value, old.value));
-  return fact && contradictedBy(fact);
+function successions({ said, stood, replaced }: PageClaims<NumberClaim>) {
+  const gone = Map.groupBy(without(stood, said), digitsOf);
+  const added = without(said, stood);
+  const byPlace = new Map(added.toReversed().map((claim) => [wordsAround(claim), claim]));
+  const isReplaced = ({ value }: NumberClaim) => replaced.some((each) => isSame(each.value, value));
+  const oldByNew = new Map<string, string>();
+  for (const copies of gone.values()) {
+    const old = copies[0]!;
+    const inItsPlace = copies.map((copy) => byPlace.get(wordsAround(copy))).find(Boolean);
+    const successor = inItsPlace ?? (gone.size === 1 && isReplaced(old) ? added[0] : undefined);
+    if (successor) oldByNew.getOrInsert(digitsOf(successor), old.value);
+  }
+  return (claim: NumberClaim, statements: readonly Statement[]): Judgement | undefined => {
+    const old = oldByNew.get(digitsOf(claim));
+    const fact = old && statements.find(({ value }) => isSame(value, old));
+    return fact ? contradictedBy(fact) : undefined;
+  };
+}
+
+function without(claims: readonly NumberClaim[], others: readonly NumberClaim[]): NumberClaim[] {
+  const alike = Map.groupBy(others, digitsOf);
+  return claims.filter(
+    (claim) => !alike.get(digitsOf(claim))?.some(({ value }) => isSame(value, claim.value)),
+  );
+}
+
+/** What `isSame` leaves alone. Pages can list thousands of numbers, too many to hold each against all others. */
+function digitsOf({ value }: NumberClaim): string {
+  return value.replaceAll(/^0[2378](?=\d{8}$)|[A-Z]+/g, '');
 }
 
 function wordsAround({ text, extracted }: NumberClaim): string {

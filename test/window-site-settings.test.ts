@@ -185,7 +185,9 @@ test('a confirmed fact that was replaced by the next one comes back as it was', 
     return Object.fromEntries(listed.map(({ fact_key, value_json }) => [fact_key, JSON.parse(value_json)]));
   };
   const expiresAt = '2099-01-01T00:00:00Z';
-  const list = { siteUid, factKey: 'prices', value: ['Taps $120'], sourceRef: 'Price list', expiresAt };
+  // Longer than Settings takes.
+  const prices = Array(300).fill('Taps $120');
+  const list = { siteUid, factKey: 'prices', value: prices, sourceRef: 'Price list', expiresAt };
   const { fact } = await world.call('facts.upsert', { ...list, sourceKind: 'owner_confirmed' });
   await put('warranty', '5 years', { sourceKind: 'site_facts_file' });
 
@@ -217,7 +219,7 @@ test('a confirmed fact that was replaced by the next one comes back as it was', 
   await put('drains', 'Drains $99');
   await undo.click();
   await page.getByText('The fact "drains" has changed since, so it was kept.').waitFor();
-  expect(await facts()).toEqual({ prices: ['Taps $120'], drains: 'Drains $99', warranty: '7 years' });
+  expect(await facts()).toEqual({ prices, drains: 'Drains $99', warranty: '7 years' });
 });
 
 test('before the facts file is read, its values that won’t be taken are told with those that will', async () => {

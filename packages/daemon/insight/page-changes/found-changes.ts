@@ -126,7 +126,8 @@ function releaseOf(
 
   const [was, is] = [before, after].map((page) => new Set<string>(JSON.parse(page.internal_links_json!)));
   const links = [...was!.symmetricDifference(is!)];
-  const words = Math.abs((after.word_count ?? 0) - (before.word_count ?? 0));
+  // An unknown count is no few words.
+  const words = Math.abs((after.word_count ?? Number.NaN) - (before.word_count ?? Number.NaN));
   const [first = null, ...others] = links.map(touching);
   return words <= links.length * WORDS_OF_LINK && !others.includes(null) ? first : null;
 }

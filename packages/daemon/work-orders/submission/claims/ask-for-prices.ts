@@ -112,7 +112,9 @@ function answersBeside(
   const beside: PriceAnswers = new Answers(auditor, { ...grounds, facts: { ...answers.facts, ...facts } });
   for (const price of apart) {
     const words = wordingBelowHeading(price);
-    beside.take(price, [...listsWith(words, beside), [beside.freeKey(), words]]);
+    // Half an answer would have the rest replaced all the same.
+    if (!beside.take(price, [...listsWith(words, beside), [beside.freeKey(), words]]))
+      return new Answers(auditor, grounds);
   }
   return beside;
 }

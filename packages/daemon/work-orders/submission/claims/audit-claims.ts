@@ -39,7 +39,8 @@ const MOST_DOUBTS = 40;
  * Each file is read line by line, as its visitors see it (`page-lines.ts`). An auditor for each kind of claim finds what the
  * file claims now and claimed before, with the words that stand nearest to each (`phrases.ts`). What is new has to fit a fact
  * of that kind (`price-auditor.ts`, `number-auditor.ts`, `suburb-auditor.ts`). The same rules tell what a value in a fact is
- * for. What fits none is asked for, so that the owner can settle it by saving a few facts (`ask-for-facts.ts`).
+ * for. What fits none is asked for, each kind in its own way, so that the owner can settle it by saving a few facts
+ * (`ask-for-prices.ts`, `ask-for-numbers.ts`, `ask-for-suburbs.ts`).
  *
  * Of a text that was handed in for whole pages, `claimsForPages` tells what is new. There, also what stands on them already
  * has to agree with the facts.

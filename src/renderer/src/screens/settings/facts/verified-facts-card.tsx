@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { LONGEST_FACT } from '#shared/longest-fact.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
@@ -151,7 +152,8 @@ function SaveFactForm({ siteUid }: { siteUid: string }) {
       await invoke('site.saveFact', {
         siteUid,
         factKey,
-        valueText: factValueText(valueJson),
+        // A list can be longer than a text that is typed, and then only its value counts.
+        valueText: factValueText(valueJson).slice(0, LONGEST_FACT),
         value: JSON.parse(valueJson),
         sourceKind: replaced.source_kind,
         sourceRef: replaced.source_ref,

@@ -35,7 +35,11 @@ export function newClaims<Claim extends Said, Saved>(
     const same = byValue.get(leastValue(claim)) ?? [];
     const at = same
       .slice(0, MOST_COMPARED)
-      .findIndex((each) => subject(each) === its || (hasNewWords && mayBeReworded(each, claim)));
+      .findIndex(
+        (each) =>
+          !areOtherRanges(each, claim) &&
+          (subject(each) === its || (hasNewWords && mayBeReworded(each, claim))),
+      );
     if (at !== -1) same.splice(at, 1);
     return at !== -1;
   };
@@ -62,6 +66,11 @@ export function claimsForPages<Claim extends Said, Saved>(
     isOld: (claim) => !added.has(claim) || isSaidAgain(claim, before) || isOld(claim),
     judgeOld: auditor.judgeOld && ((claim, saved) => auditor.judgeOld!(claim, saved, beforeAndNow)),
   };
+}
+
+/** "$450 to $690" isn't "$450 to $650" in other words. */
+function areOtherRanges(one: Said, other: Said): boolean {
+  return one.value !== other.value && one.value.includes('-') && other.value.includes('-');
 }
 
 /** Who wrote "$450 to $650" may also write "from $450", and who wrote "(08) 9335 1234" also "9335 1234". */

@@ -73,6 +73,17 @@ test('a price that stands isn’t refused once the new one of something called a
   expect(audit(factsToSave).passed).toBe(true);
 });
 
+test('both ends of a range have to be those that stand there', () => {
+  const html = '<h1>Trees</h1><p>Small tree: $300 to $430</p>';
+  const pages = [{ html, title: null, textSha256: fingerprintOf(readContent(html, '').text) }];
+  const grounds = { facts: {}, unconfirmed: {}, names: [], places: [] };
+  const asked = ['$300 to $430', 'from $300', '$300 to $433'].filter(
+    (price) =>
+      !auditClaims(pageTexts(`# Trees\n\nSmall tree: ${price}`, pages), grounds, claimsForPages).passed,
+  );
+  expect(asked).toEqual(['$300 to $433']);
+});
+
 test('the title that a crawl read counts also where the page has changed since', () => {
   const title = 'Massage in Fremantle from $70 | (08) 9335 1234';
   const pages = [{ html: '<title>Cupping $45</title><h1>Moved</h1>', title, textSha256: fingerprintOf('') }];

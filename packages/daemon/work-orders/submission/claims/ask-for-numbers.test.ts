@@ -100,6 +100,11 @@ test('what another order asks for already is asked for under its key', () => {
   expect(factsToSave).toEqual(asked);
 });
 
+test('a licence with its register’s letters is asked for once, whatever stands in front of them', () => {
+  const { factsToSave } = audit('We are licensed (QBCC 15118260).\n\nQBCC 15118260', '', {});
+  expect(factsToSave).toEqual({ licence: 'licensed QBCC 15118260' });
+});
+
 test.each([
   ['ABN 39 139 093 146', ['abn']],
   ['<a href="tel:+61355500060">Call</a>', ['phone']],

@@ -131,7 +131,7 @@ function judgeNumber(
   claim: NumberClaim,
   statements: readonly Statement[],
 ): Judgement {
-  const { value, words } = claim;
+  const { value, words, extracted } = claim;
   const byName = statements.toSorted(
     (one, other) => inCommon(words, other) - inCommon(words, one) || one.words.size - other.words.size,
   );
@@ -140,7 +140,8 @@ function judgeNumber(
   const others = byName.filter((fact) => !says(fact));
   const isRight = category === 'warranty' ? isTermOf : isNumberOf;
   // The letters of "EC 10234" say nothing of what it is for.
-  const said = words.difference(wordSet(value.replace(/\d.*/, '')));
+  const [letters = ''] = /\b[A-Z]{1,6}(?=\W*\d)/.exec(extracted) ?? [];
+  const said = words.difference(wordSet(letters));
   if (match && isRight(said, match, others[0])) return backedBy(match.factKey);
   // Many things are under warranty for as long. But another fact's number may only stand in the wrong column.
   const isNamedBetter = category === 'warranty' && inCommon(words, others[0]) > inCommon(words, match);

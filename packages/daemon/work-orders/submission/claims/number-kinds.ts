@@ -52,7 +52,7 @@ const NO_TRADE = '(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\
 const LICENCE = new RegExp(
   [
     // "Lic. No. 48213", "Plumbing licence number is 48213", and in data gas_licenceNo = '48213'.
-    `${LICENCE_WORD}${IS}(?:(?:numbers?|nos?|value|is|are)\\b${IS}){0,2}(?<number>${LICENCE_NUMBER})`,
+    `${LICENCE_WORD}${IS}(?:(?:numbers?|nos?|value|is|are|${CODES})\\b${IS}){0,2}(?<number>${LICENCE_NUMBER})`,
     // "Licensed plumber 48213", "Our licence for building is 48213".
     `\\blicen[cs]e(?:d| for| in| as) (?:(?!${NO_TRADE})[a-z]{1,16}[ ,:&(.-]{1,3}){1,5}(?<number>${LONG_NUMBER})`,
     // A further one, as in "Licences 48213 (plumbing) and 77001".

@@ -30,6 +30,13 @@ test('what has no word, or no amount, gets a fact of its own', () => {
   expect(audit(page, factsToSave).passed).toBe(true);
 });
 
+test('what a file begins with names no price', () => {
+  const { factsToSave } = audit(
+    '<!doctype html>\n<h1>Prices</h1>\n<p>Two pay $45 each, three pay $42 each.</p>',
+  );
+  expect(factsToSave).toEqual({ prices: 'Two pay $45 each | three pay $42 each' });
+});
+
 test('new prices at amounts that others cost are asked for together too', () => {
   const prices = 'Rice pudding: $9 | Fish soup: $14';
   const { factsToSave } = audit('- Fried rice: $14\n- Fried fish: $9', { prices });

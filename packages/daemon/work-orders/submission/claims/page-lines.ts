@@ -21,6 +21,7 @@ const HIDDEN = [
 ] as const;
 /** What only a browser or a program reads. */
 const FOR_PROGRAMS = [
+  /<!doctype\b[^<>]*>/gi,
   // Where a text for a page belongs: "Page: /mini-detail".
   /^[ \t]*\**page:\** \/\S*$/gim,
   // The tags that a picture is drawn with.

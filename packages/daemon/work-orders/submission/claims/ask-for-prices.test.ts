@@ -37,6 +37,20 @@ test('what a file begins with names no price', () => {
   expect(factsToSave).toEqual({ prices: 'Two pay $45 each | three pay $42 each' });
 });
 
+test('a price below a heading contradicts the one that was saved with it, whatever another page has', () => {
+  const facts = {
+    prices: 'Weekdays: Adult, one game $15 | Weekends: Adult, one game $19',
+    prices_2: 'Adult, one game $14',
+  };
+  const page = (price: string) =>
+    `<h1>Bowling</h1><h2>Weekdays</h2><p>Adult, one game ${price}</p><h2>Weekends</h2><p>Adult, one game $19</p>`;
+  const contradicted = ['$16', '$14'].map((price) =>
+    audit(page(price), facts).findings.flatMap((each) => (each.status === 'mismatch' ? each.detail : [])),
+  );
+  const detail = 'The verified fact says “Weekdays: Adult, one game $15”.';
+  expect(contradicted).toEqual([[detail], [detail]]);
+});
+
 test('new prices at amounts that others cost are asked for together too', () => {
   const prices = 'Rice pudding: $9 | Fish soup: $14';
   const { factsToSave } = audit('- Fried rice: $14\n- Fried fish: $9', { prices });

@@ -5,6 +5,7 @@ import {
   calledLike,
   contradicted,
   headingOf,
+  headsAnyPrices,
   ownWords,
   wordingBelowHeading,
   wordingOf,
@@ -79,12 +80,20 @@ function judgePrice(price: PagePrice, all: readonly SavedPrice[]): Judgement {
   return meant ? contradicted(meant) : doubtedDespite(fact);
 }
 
-/** Where several pages have prices in the same words, one was saved with its page's heading, and holds there alone. */
+/**
+ * Where several pages have prices in the same words, one was saved with its page's heading, or with that of its part of the
+ * page, and holds there alone.
+ */
 function ownPrice(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice | undefined {
-  if (!headingOf(price)) return undefined;
-  const words = wordingBelowHeading(price).replace(writtenAmount(price), '');
-  const own = saved.filter((each) => each.words === words);
-  return own.find(({ value }) => value === price.value) ?? own[0];
+  const isNamedAbove = price.lead.length > 0 && !price.lead.some(headsAnyPrices);
+  const wordings = [headingOf(price) && wordingBelowHeading(price), isNamedAbove && wordingOf(price)];
+  for (const wording of wordings) {
+    if (!wording) continue;
+    const words = wording.replace(writtenAmount(price), '');
+    const own = saved.filter((each) => each.words === words);
+    if (own.length > 0) return own.find(({ value }) => value === price.value) ?? own[0];
+  }
+  return undefined;
 }
 
 /** What costs as much on another page says nothing of this one where several prices are called alike. */

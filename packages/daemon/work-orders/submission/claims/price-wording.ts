@@ -26,13 +26,15 @@ export function wordingBelowHeading(price: PagePrice): string {
 
 /** What a page is headed with, if that tells what its prices are for. */
 export function headingOf({ headings, cells }: PagePrice): string | undefined {
-  return headings.findLast(
-    (line) => line !== cells[0] && namesOthers(line) && !wordsIn(line).isSubsetOf(OF_ANY_PRICES),
-  );
+  return headings.findLast((line) => line !== cells[0] && namesOthers(line) && !headsAnyPrices(line));
 }
 
 /** "Menu", "Our services" and "Welcome" head the prices of any firm. */
 const OF_ANY_PRICES = wordSet('menu service treatment home welcome');
+
+export function headsAnyPrices(line: string): boolean {
+  return wordsIn(line).isSubsetOf(OF_ANY_PRICES);
+}
 
 /** The saved prices that are called like one of a page, whatever heading they were saved below. */
 export function calledLike(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice[] {

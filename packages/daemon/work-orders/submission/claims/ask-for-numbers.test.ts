@@ -82,6 +82,13 @@ test('a text for a page takes the place of no number in the footer', () => {
   expect(findings.map(({ status }) => status)).toEqual(['unverified']);
 });
 
+test('what is asked for begins with a word, also where a line begins with the business’s name', () => {
+  const added = 'Stride Physio, 14 Mary Street, Unley\n\nPhone: 08 8272 3314';
+  const grounds = { facts: {}, unconfirmed: {}, names: ['Stride Physio'], places: ['Unley'] };
+  const { factsToSave } = auditClaims([{ added, removed: '' }], grounds);
+  expect(factsToSave).toEqual({ phone: '14 Mary Street, Unley: Phone: 08 8272 3314' });
+});
+
 test('new suburbs are asked for in one fact', () => {
   const doubts = audit('We work in Subiaco, Leederville and Osborne Park.', '', {});
   expect(doubts.factsToSave).toEqual({ service_areas: 'Subiaco, Leederville, Osborne Park' });

@@ -8,5 +8,5 @@ export function withoutMarks(text: string): string {
     .replace(UNTOLD_FIELD, ' ')
     .replace(/ -?%\s*$/, '')
     .replaceAll(/(?:[\s"“”`{}|*#<>=]|(?<!\w)'|'(?!\w)|\((?![^()]*\))|(?<!\([^()]*)\))+/g, ' ')
-    .replaceAll(/[ .]+(?=[,:])|^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[\s,:;&/-]+$/gi, '');
+    .replaceAll(/^(?:[\s,:;&-]|(?:and|but|or|plus|then)\b)+|[ .]+(?=[,:])|[\s,:;&/-]+$/gi, '');
 }

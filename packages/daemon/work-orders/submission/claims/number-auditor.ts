@@ -60,7 +60,7 @@ export function numberAuditor(kind: NumberKind): Auditor<NumberClaim, Statement>
     subject: wordsAround,
     // Who answers the phone tells nothing of the number.
     mayBeReworded: (gone, { words }) => kind.category === 'phone' || !areApart(gone.words, words),
-    judgeNew: successions,
+    judgeNew: judgeSuccessors,
   };
 }
 
@@ -206,7 +206,7 @@ function isTermOf(words: ReadonlySet<string>, fact: Statement, other?: Statement
  * Finds the saved number whose place a new one has taken: it stands on the pages no more, and the new one has the words around
  * it, or no other has gone.
  */
-function successions({ said, stood, replaced }: PageClaims<NumberClaim>) {
+function judgeSuccessors({ said, stood, replaced }: PageClaims<NumberClaim>) {
   const gone = Map.groupBy(without(stood, said), digitsOf);
   const added = without(said, stood);
   const byPlace = new Map(added.toReversed().map((claim) => [wordsAround(claim), claim]));

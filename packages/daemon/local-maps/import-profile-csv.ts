@@ -7,7 +7,6 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult } from '#shared/daemon-registry/outputs/local-sources.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { sum } from '#shared/sum.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -19,7 +18,7 @@ import {
   type ProfileFigure,
 } from './profile-metrics.ts';
 import { SUMMARY_DAYS } from './profile-summary.ts';
-import { type ProfileCsv, readProfileCsv } from './read-profile-csv.ts';
+import { type ProfileCsv, readProfileCsv, refused } from './read-profile-csv.ts';
 
 const SOURCE = 'gbp_csv';
 
@@ -60,10 +59,8 @@ export function importProfileCsv(
     });
   const counts = PROFILE_FIGURES.flatMap((name) => changes(METRIC_KEYS[name], countsOf(file, name)));
   if (counts.length === 0 && PROFILE_FIGURES.some((name) => figures[name].size > 0))
-    throw new AppError(
-      'invalid_input',
+    throw refused(
       'Nothing was imported: an earlier file has these days in one figure with later ones. Import a file that ends when that one does, or later.',
-      { field: 'csvText' },
     );
   upsertMetricObservations(workspace, [...counts, ...changes(KEYWORD_IMPRESSIONS, termsOf(file))]);
   return {

@@ -126,6 +126,6 @@ function countIn(text: string): number | null {
   throw refused(`"${text.slice(0, 40)}" is no number.`);
 }
 
-function refused(message: string): AppError {
+export function refused(message: string): AppError {
   return new AppError('invalid_input', message, { field: 'csvText' });
 }

@@ -29,18 +29,16 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string;
 ): AskedFacts {
   const { auditor, grounds } = doubts;
   const savedThen = auditor.savedIn(grounds.factsThen ?? {});
-  const isLate = (claim: Claim, { fact, matchedFactKey: key }: Judgement) => {
+  const isLate = ([claim, { status, fact, matchedFactKey: key }]: readonly [Claim, Judgement]) => {
     const textsThen = savedThen.flatMap(({ factKey, text }) => (factKey === key ? text : []));
     // Of a list, only another price may have changed.
     const hasChanged = textsThen.length > 0 && !textsThen.includes(fact?.text);
-    return hasChanged && auditor.judge(claim, savedThen).status === 'verified';
+    return status === 'mismatch' && hasChanged && auditor.judge(claim, savedThen).status === 'verified';
   };
-  const late = [...doubts.doubted].filter(
-    ([claim, judgement]) => judgement.status === 'mismatch' && isLate(claim, judgement),
+  const { late = [], open = [] } = Object.groupBy(doubts.doubted, (doubt) =>
+    isLate(doubt) ? 'late' : 'open',
   );
-  const open = new Map(doubts.doubted);
-  for (const [claim] of late) open.delete(claim);
-  const { factsToSave, questions } = ask({ ...doubts, doubted: open });
+  const { factsToSave, questions } = ask({ ...doubts, doubted: new Map(open) });
   const changed = late.map(
     ([, { matchedFactKey }]) =>
       `The fact “${matchedFactKey}” has changed since this Work Order was made. Have the work brought up to date.`,

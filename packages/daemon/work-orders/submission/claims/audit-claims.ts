@@ -4,7 +4,15 @@ import { type AskedFacts, askForFacts, type Doubts } from './ask-for-facts.ts';
 import { askForNumbers } from './ask-for-numbers.ts';
 import { askForPrices } from './ask-for-prices.ts';
 import { askForSuburbs } from './ask-for-suburbs.ts';
-import { type Auditor, doubted, type Finding, type Judgement, unbacked, unconfirmedBy } from './auditor.ts';
+import {
+  type Auditor,
+  doubted,
+  type Finding,
+  type Judgement,
+  type JudgeNew,
+  unbacked,
+  unconfirmedBy,
+} from './auditor.ts';
 import type { Grounds } from './grounds.ts';
 import { newClaims } from './new-claims.ts';
 import { numberAuditor } from './number-auditor.ts';
@@ -70,8 +78,8 @@ export function auditClaims(
     const withUnconfirmed = savedIn({ ...facts, ...unconfirmed });
     const claimsOn = (pages: readonly Page[]) => auditor.claimsIn(pages, saved);
     const [stood, said] = [claimsOn(old), claimsOn(now)];
-    const replaced = auditor.judgeNew ? claimsOn(old.filter((_, at) => !texts[at]!.stays)) : [];
-    const judgeNew = auditor.judgeNew?.({ said, stood, replaced });
+    // Most work says nothing new, and then needs no look for what that replaces.
+    let judgeNew: JudgeNew<Claim, Saved> | undefined;
     const { claims, isOld, judgeOld } = compare(stood, said, auditor);
     const judged = (claim: Claim): Judgement | undefined => {
       let judgement = judge(claim, saved);
@@ -84,6 +92,11 @@ export function auditClaims(
       // What the site said already isn't the change's own claim, unless it is known to be wrong.
       if ((!isContradicted || judgeOld) && isOld(claim)) return judgeOld?.(claim, saved);
       if (isContradicted) return judgement;
+      judgeNew ??= auditor.judgeNew?.({
+        said,
+        stood,
+        replaced: claimsOn(old.filter((_, at) => !texts[at]!.stays)),
+      });
       const contradiction = judgeNew?.(claim, saved);
       if (contradiction) return contradiction;
       const { status, matchedFactKey: key } = judge(claim, withUnconfirmed);
@@ -110,7 +123,7 @@ export function auditClaims(
         detail: isUnknown ? unbacked(cutText(wordings(claim)[0]!, 120), judgement) : detail,
       });
     }
-    asked.push(askForFacts({ doubted, said, stood, auditor, grounds }, ask));
+    if (doubted.size > 0) asked.push(askForFacts({ doubted, said, stood, auditor, grounds }, ask));
   };
   for (const kind of NUMBER_KINDS) audit(numberAuditor(kind), askForNumbers(kind));
   audit(PRICE_AUDITOR, askForPrices);

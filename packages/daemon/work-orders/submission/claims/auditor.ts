@@ -25,8 +25,10 @@ export interface Auditor<Claim extends Said, Saved> {
   /** Finds what was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */
   judgeOld?(claim: Claim, saved: readonly Saved[], beforeAndNow: readonly Claim[]): Judgement | undefined;
   /** Finds what a new claim has taken the place of on its pages, where its words don't tell. */
-  judgeNew?(pages: PageClaims<Claim>): (claim: Claim, saved: readonly Saved[]) => Judgement | undefined;
+  judgeNew?(pages: PageClaims<Claim>): JudgeNew<Claim, Saved>;
 }
+
+export type JudgeNew<Claim, Saved> = (claim: Claim, saved: readonly Saved[]) => Judgement | undefined;
 
 /** What pages say now and said before, and of that what their new texts take the place of. */
 export interface PageClaims<Claim> {

@@ -33,6 +33,7 @@ export interface Statement {
   text: string;
   /** Where in the text the value stands. */
   phrase: Phrase;
+  /** What it was read from, by which another value is read alike. */
   fact: FactText;
   /** The words of its key and of what stands around its value. */
   words: ReadonlySet<string>;

@@ -105,6 +105,31 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   expect(await needs()).toEqual([]);
 });
 
+test('orders that wait at once put their prices into one fact, and none takes back what was saved since', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  const save = (value: string) =>
+    world.call('facts.upsert', { siteUid, factKey: 'fees', value, sourceKind: 'owner_confirmed' });
+  const feesAskedFor = async (summary: string) => {
+    const order = { siteUid, title: summary, targetUrls: ['/fees'], kind: 'page_refresh' as const };
+    const { id } = (await world.call('workOrders.create', order)).workOrder;
+    const agent = agentIn(world, summary);
+    await agent.call('workOrders.claim', { id, action: 'claim' });
+    const { submission } = await agent.call('workOrders.submit', { id, summary, async: false });
+    await world.clock.sleep(60_000);
+    return /“([^”]+)”\.$/.exec(submission.needsInputReasons.at(-1)!)![1]!;
+  };
+  await save('First consult $115, long consult $140, follow up $89');
+  expect(await feesAskedFor('Long consult $150')).toBe(
+    'First consult $115, long consult $150, follow up $89',
+  );
+  expect(await feesAskedFor('First consult $120')).toBe(
+    'First consult $120, long consult $150, follow up $89',
+  );
+  await save('First consult $125, long consult $150, follow up $89');
+  expect(await feesAskedFor('Follow up $95')).toBe('First consult $125, long consult $150, follow up $95');
+});
+
 test('orders that wait at once ask for a fact under one key, and for another under another', async () => {
   const world = await startWorld({ dueTasks: [] });
   const siteUid = siteIn(world.service.context.stores.workspace);

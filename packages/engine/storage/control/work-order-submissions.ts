@@ -134,14 +134,17 @@ export function getLatestSubmission(
 }
 
 /** What the latest check of an order's work found, also while the next one runs. */
-export function getLatestResult({ db }: ControlStore, workOrderId: string): SubmissionResult | null {
-  const row = get<{ result_json: string }>(
+export function getLatestResult(
+  { db }: ControlStore,
+  workOrderId: string,
+): (SubmissionResult & { handedInAt: string }) | null {
+  const row = get<{ result_json: string; created_at: string }>(
     db,
-    `SELECT result_json FROM work_order_submissions WHERE work_order_id = :workOrderId AND result_json IS NOT NULL
+    `SELECT result_json, created_at FROM work_order_submissions WHERE work_order_id = :workOrderId AND result_json IS NOT NULL
      ORDER BY rowid DESC LIMIT 1`,
     { workOrderId },
   );
-  return row && JSON.parse(row.result_json);
+  return row && { ...JSON.parse(row.result_json), handedInAt: row.created_at };
 }
 
 /** Forgets what the pages of an order said before the work on them, and answers whether that was known. */

@@ -38,7 +38,7 @@ const UNIT =
   '(?:min(?:ute)?s?|h(?:ou)?rs?|h|days?|weeks?|months?|mths?|ye?a?rs?|[ck]?m|mm|sqm|km|inch|kg|l|litres?|[ap]m|people|kids|persons?)\\b';
 /** "single 50 queen 70", "95 (120 on saturdays)" or "from 45 per room", but not "2 bedrooms" or "0491 570 157". */
 const BARE_PRICE = new RegExp(
-  String.raw`(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps|feeds) )(?!0\d)\d[\d,]*(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?![\w%:/]|[.,-]\d| \d{3}|\s?-?${UNIT})(?:(?<=[a-z] \S+)|(?! [a-z]{3})|(?<=\d\d))`,
+  String.raw`(?<![\w.,:/-]|\d |\b(?:to|over|under|within|since|max|min|serves|sleeps|feeds) )(?!0\d)\d[\d,]*(?<!,)(?:\.\d{1,2})?(?:\s?mill?(?:ion)?\b)?(?![\w%:/]|[.,-]\d| \d{3}|\s?-?${UNIT})(?:(?<=[a-z] \S+)|(?! [a-z]{3})|(?<=\d\d))`,
   'gi',
 );
 /** In "45/hr min 2 hrs", nothing else tells that 45 is a price. */
@@ -76,7 +76,8 @@ const DOLLARS = new Intl.NumberFormat(LOCALE, {
 /** Those that a fact states. */
 export function amountsIn({ key, label, text }: FactText): Said[] {
   const none = noFees(text);
-  if (none.length > 0) return none;
+  if (none.length > 0)
+    return [...none, ...findSaid(text, PRICE, amountOf)].sort((one, other) => one.start - other.start);
   // "Free in business hours, $180 after hours" is held against its amount.
   const free = /^(?:free|nil|none|no (?:fee|charge))\b(?=[^$]*$)/gi;
   if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)

@@ -64,11 +64,12 @@ export class Answers<Claim extends Said, Saved extends { factKey: string }> {
     );
   }
 
-  /** Saving a fact replaces the one with its key. */
+  /** Saving a fact replaces the one with its key. Who has "Phone" and is asked to save "phone" would type over that. */
   freeKey(): string {
     const { factKey } = this.#auditor;
+    const taken = new Set(Object.keys({ ...this.#taken, ...this.facts }).map((key) => key.toLowerCase()));
     let key = factKey;
-    for (let count = 2; key in this.#taken || key in this.facts; count += 1) key = `${factKey}_${count}`;
+    for (let count = 2; taken.has(key); count += 1) key = `${factKey}_${count}`;
     return key;
   }
 

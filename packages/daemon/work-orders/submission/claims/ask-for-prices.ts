@@ -1,12 +1,16 @@
 import { cutText } from '#shared/cut-text.ts';
-import { writtenAmount } from './amounts.ts';
+import { LOCALE } from '#shared/plain-date.ts';
 import { type Answer, Answers, recorded } from './answers.ts';
 import type { AskedFacts, Doubts } from './ask-for-facts.ts';
 import { correction } from './correction.ts';
 import { pricesListed } from './fact-texts.ts';
-import { calledLike, headingOf, wordingBelowHeading, wordingOf } from './price-wording.ts';
+import { amountFor, calledLike, headingOf, wordingBelowHeading, wordingOf } from './price-wording.ts';
 import { termsIn } from './price-words.ts';
 import type { PagePrice, SavedPrice } from './prices.ts';
+import { type RisenFact, risenFacts } from './risen-prices.ts';
+
+/** “a”, “b” and “c” */
+const AND = new Intl.ListFormat(LOCALE);
 
 type PriceDoubts = Doubts<PagePrice, SavedPrice>;
 type PriceAnswers = Answers<PagePrice, SavedPrice>;
@@ -20,8 +24,13 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const { facts, asked = {} } = grounds;
   const { answers, refused } = answersTo(doubts);
   const beside = answersBeside(answers, doubts);
+  const risen = risenFacts(doubts, answers.facts);
+  const corrected = new Set(answers.keys.values());
+  for (const key of corrected) answers.facts[key] = risen.get(key)?.text ?? answers.facts[key];
+  const others = [...risen].filter(([key]) => !corrected.has(key));
   // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
-  const isAwaited = (key: string) => key in asked && ![facts[key], answers.facts[key]].includes(asked[key]);
+  const isAwaited = (key: string) =>
+    key in asked && !risen.has(key) && ![facts[key], answers.facts[key]].includes(asked[key]);
   const waysOut = (price: PagePrice) => {
     const key = answers.keys.get(price);
     if (key === undefined) return refused.has(price) ? inTwoWays(price) : [];
@@ -35,11 +44,23 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const open = new Set(Array.from(beside.keys.keys(), (price) => answers.keys.get(price)!));
   const kept = Object.entries(answers.factsToSave()).filter(([key]) => !open.has(key) && !isAwaited(key));
   return {
-    factsToSave: { ...Object.fromEntries(kept), ...beside.factsToSave() },
-    questions: Array.from(doubted, ([price, judgement]) =>
-      judgement.status === 'mismatch' ? waysOut(price) : answers.question(price, judgement),
-    ).flat(),
+    factsToSave: {
+      ...Object.fromEntries(kept),
+      ...beside.factsToSave(),
+      ...Object.fromEntries(others.map(([key, { text }]) => [key, text])),
+    },
+    questions: [
+      ...Array.from(doubted, ([price, judgement]) =>
+        judgement.status === 'mismatch' ? waysOut(price) : answers.question(price, judgement),
+      ).flat(),
+      ...others.map(whetherRisen),
+    ],
   };
+}
+
+function whetherRisen([key, { text, prices }]: [string, RisenFact]): string {
+  const said = AND.format(prices.map((price) => `“${price}”`));
+  return `The verified fact “${key}” says ${said}. If that has changed, save this under the fact key “${key}”: “${text}”.`;
 }
 
 function inTwoWays(price: PagePrice): string {
@@ -62,7 +83,9 @@ function answersTo({ doubted, said, auditor, grounds }: PriceDoubts) {
     const words = isAmbiguous ? wordingBelowHeading(price) : wordingOf(price);
     const doubt = isChange ? '' : detail;
     const contradicted = isChange && (answers.judge(price).fact ?? fact);
-    const corrected = contradicted ? correction(contradicted, writtenAmount(price), answers.facts) : [];
+    const corrected = contradicted
+      ? correction(contradicted, amountFor(contradicted, price), answers.facts)
+      : [];
     // "Adult: $115" below "Sunset tour" may also be new beside the saved "Adult: $95".
     const mayBeNew = !isChange || corrected.some(([, value]) => !pricesListed(value).includes(words));
     const added = [

@@ -33,6 +33,9 @@ export function factTexts(facts: FactValues): FactText[] {
     });
 }
 
+/** Under these keys, owners are asked to save prices as pages word them: "Wash, ring 9335 1234 to book: $45". */
+export const IN_WORDS_OF_PAGES = /^prices(?:_\d+)?$/;
+
 /** Owners are asked to save several prices as "Wash: $45 | Full groom: $85". Any other text is one part, as "Deck: $50 | $60" is. */
 export function pricesListed(text: string): string[] {
   const parts = text.split(' | ');

@@ -3,6 +3,7 @@ import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listActiveWorkOrdersForSite, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
+import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
 import type { Stored } from '../../../service-context.ts';
@@ -63,7 +64,7 @@ export function groundsOf(stores: Stored['stores'], order: WorkOrderRow, site: S
     unconfirmed: valuesOf(
       today.filter(({ fact_key, value_json }) => JSON.stringify(facts[fact_key]) !== value_json),
     ),
-    asked: askedForOthers(stores, order),
+    asked: askedForOthers(stores, order, today),
     names: [site.name, ...ownNames(earlierFacts).intersection(ownNames(facts))],
     places: [
       ...effectiveServiceAreaTerms,
@@ -81,12 +82,25 @@ function ownNames(facts: FactValues): Set<string> {
 /** An order that was made ready again, or whose agent has gone, asks for nothing until its work is handed in anew. */
 const WAITING = ['submitted', 'verifying', 'needs_input'];
 
-function askedForOthers({ control, workspace }: Stored['stores'], order: WorkOrderRow): FactValues {
+function askedForOthers(
+  { control, workspace }: Stored['stores'],
+  order: WorkOrderRow,
+  facts: readonly VerifiedFactRow[],
+): FactValues {
   const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(
     ({ id, status }) => id !== order.id && WAITING.includes(status),
   );
   const results = others.flatMap(({ id }) => getLatestResult(control, id) ?? []);
-  return Object.assign({}, ...results.map((each) => each.factsToSave ?? keysQuotedIn(each.claimAudit)));
+  // The latest has gone on from what the others ask for, and what has been saved since is newer still.
+  const inTheirOrder = results.sort((one, other) => (one.handedInAt < other.handedInAt ? -1 : 1));
+  const savedAt = new Map(facts.map(({ fact_key, verified_at }) => [fact_key, verified_at]));
+  return Object.fromEntries(
+    inTheirOrder.flatMap(({ factsToSave, claimAudit, handedInAt }) =>
+      Object.entries(factsToSave ?? keysQuotedIn(claimAudit)).filter(
+        ([key]) => !(savedAt.get(key)! > handedInAt),
+      ),
+    ),
+  );
 }
 
 /** Earlier versions kept the keys only in what the owner reads, so every word in quotation marks may be one. */

@@ -7,7 +7,7 @@ import {
   type Judgement,
   type PageClaims,
 } from './auditor.ts';
-import { type FactText, factTexts } from './fact-texts.ts';
+import { type FactText, factTexts, IN_WORDS_OF_PAGES } from './fact-texts.ts';
 import type { NumberKind } from './number-kinds.ts';
 import { type Page, plainPage } from './page.ts';
 import { type Naming, type Phrase, phrasesOf } from './phrases.ts';
@@ -68,12 +68,9 @@ export function numberAuditor(kind: NumberKind): Auditor<NumberClaim, Statement>
 /** "No lifetime warranties" states none, but "Licence No. 48213" does. */
 const DENIED = /\b(?:not|never|without|no(?!\W*(?:[a-z]{1,5}\W?)?\d))\b|n['’]t\b/i;
 
-/** Owners save prices there as pages word them: "Wash, ring 9335 1234 to book: $45". */
-const OF_PRICES = /^prices(?:_\d+)?$/;
-
 /** What the facts say that claims of a kind can be held against. */
 function statementsOf(kind: NumberKind, facts: FactValues): Statement[] {
-  const texts = factTexts(facts).filter(({ factKey }) => !OF_PRICES.test(factKey));
+  const texts = factTexts(facts).filter(({ factKey }) => !IN_WORDS_OF_PAGES.test(factKey));
   return texts.flatMap((fact) =>
     phrasesOf(plainPage(fact.text), kind.stated(fact), namingOf(kind))
       .filter(({ before, extracted }) => !DENIED.test(`${before}${extracted}`))

@@ -80,6 +80,16 @@ function judgePrice(price: PagePrice, all: readonly SavedPrice[]): Judgement {
   return meant ? contradicted(meant) : doubtedDespite(fact);
 }
 
+/** The saved price that costs as much as one of a page, and is named better than all others that do. */
+export function savedFor(price: PagePrice, saved: readonly SavedPrice[]): SavedPrice | undefined {
+  const said = termsSaid(price);
+  const alike = saved.filter(
+    ({ value, sort, sizes, isNumber }) =>
+      !isNumber && value === price.value && sort === price.sort && !areOfOtherSize(price.sizes, sizes),
+  );
+  return alike.find((one) => alike.every((each) => each === one || leadOf(one, each, said) > 0));
+}
+
 /**
  * Where several pages have prices in the same words, one was saved with its page's heading, or with that of its part of the
  * page, and holds there alone.

@@ -1,9 +1,16 @@
 import { writtenAmount } from './amounts.ts';
-import { contradictedBy, type Judgement } from './auditor.ts';
+import { contradictedBy, type Judgement, type SavedFact } from './auditor.ts';
 import { BUTTON, FIELD, namesOthers, wordsIn } from './price-words.ts';
 import type { PagePrice, SavedPrice } from './prices.ts';
 import { withoutMarks } from './without-marks.ts';
 import { wordSet } from './words.ts';
+
+/** A price as its fact writes prices: with a "$" in it, the other numbers of "cut 40, fade 48" would be none any more. */
+export function amountFor({ phrase, text }: SavedFact, price: PagePrice): string {
+  const amount = writtenAmount(price);
+  const isBare = phrase && /^\d/.test(phrase.extracted) && phrase.extracted !== text.trim();
+  return isBare ? amount.replaceAll(/(?:A|AUD?\s?)?\$\s?/g, '') : amount;
+}
 
 /** What the owner is asked to save for a price: “Full groom: Small dog: $92”. */
 export function wordingOf(price: PagePrice, lead: readonly string[] = price.lead): string {

@@ -30,12 +30,15 @@ test('what has no word, or no amount, gets a fact of its own', () => {
   expect(audit(page, factsToSave).passed).toBe(true);
 });
 
-test('what a file begins with names no price', () => {
-  const { factsToSave } = audit(
-    '<!doctype html>\n<h1>Prices</h1>\n<p>Two pay $45 each, three pay $42 each.</p>',
-  );
-  expect(factsToSave).toEqual({ prices: 'Two pay $45 each | three pay $42 each' });
-});
+test.each(['<!doctype html>', '<nav><a href="/about">About us</a> <a href="/contact">Contact</a></nav>'])(
+  'what stands above a page’s own heading names no price: %s',
+  (start) => {
+    const page = `${start}\n<h1>Prices</h1>\n<p>Two pay $45 each, three pay $42 each.</p>`;
+    expect(audit(page).factsToSave).toEqual({ prices: 'Two pay $45 each | three pay $42 each' });
+    // Earlier versions asked for it with the last word of the menu.
+    expect(audit(page, { prices: 'Contact: Two pay $45 each | three pay $42 each' }).passed).toBe(true);
+  },
+);
 
 test('a price below a heading contradicts the one that was saved with it, whatever another page has', () => {
   const facts = {

@@ -114,6 +114,11 @@ function placesOf(said: readonly Said[], lines: readonly PageLine[], canName: Na
     const passed: number[] = [];
     while (start > read) {
       const { level, text } = lines[line]!;
+      // Only a menu and the like stand above the page's own heading.
+      if (level === 1) {
+        above = [];
+        passed.length = 0;
+      }
       if (level > 0) headings = [line, ...headings.filter((heading) => lines[heading]!.level < level)];
       else if (canName(text) && !CLAIM.test(text)) passed.push(line);
       line += 1;

@@ -6,7 +6,7 @@ import { codeOf } from '../../repositories/note-code.ts';
 import { isPartOf } from '../../repositories/refs.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { type CheckedWork, mergeOrders } from '../repository/merge-orders.ts';
-import { releaseStart, whatToBringFirst } from '../repository/release-start.ts';
+import { type ReleaseStart, releaseStart, whatToBringFirst } from '../repository/release-start.ts';
 import { parting } from '../repository/submitted-change.ts';
 
 /** The site without the work on an order and with it. */
@@ -16,6 +16,8 @@ export interface ChangeToCheck {
   head: string;
   /** What helps where the work may lack commits that it was begun on. */
   bringFirst: string | null;
+  /** Why a release that begins there can't take the work; null also where the owner has to push something first. */
+  conflict: { text: string; start: ReleaseStart } | null;
 }
 
 /**
@@ -30,17 +32,25 @@ export async function changeToCheck(
   const code = await codeOf(stores, site);
   if (!code) return null;
   const { base, head } = work;
-  const asHandedIn = { mirror: await mirrors.withCommit(code, head), base, head, bringFirst: null };
+  const mirrorAsItIs = await mirrors.withCommit(code, head);
+  const asHandedIn = { mirror: mirrorAsItIs, base, head, bringFirst: null, conflict: null };
   try {
     const mirror = await mirrors.follow(code);
     const start = await releaseStart(mirror, code, site, getSiteVerification(stores.control, site.site_uid));
     // Nobody would read what is there already, as where an agent has committed to the base branch.
     const shared = await parting(mirror, head, start.commit);
     if (shared && !(await isPartOf(mirror, shared, base))) return asHandedIn;
-    const [released] = await mergeOrders(mirror, code, start, [work]);
-    if (!released) return asHandedIn;
     const bringFirst = await whatToBringFirst(mirror, base, start);
-    return { mirror, base: start.commit, head: released.after, bringFirst };
+    try {
+      const [released] = await mergeOrders(mirror, code, start, [work]);
+      if (!released) return asHandedIn;
+      return { mirror, base: start.commit, head: released.after, bringFirst, conflict: null };
+    } catch (error) {
+      const isConflict = error instanceof AppError && error.details.reason === 'merge_conflict';
+      // What the owner has yet to push is no fault of the work.
+      if (!isConflict || bringFirst) throw error;
+      return { ...asHandedIn, conflict: { text: error.message, start } };
+    }
   } catch (error) {
     if (error instanceof AppError) return asHandedIn;
     throw error;

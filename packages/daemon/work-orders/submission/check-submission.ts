@@ -6,6 +6,7 @@ import {
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { setWorkOrderLeaseRecord } from '#engine/storage/workspace/work-order-claims.ts';
 import {
   submitWorkOrder,
   updateWorkOrderVerification,
@@ -28,7 +29,7 @@ import { mayStayHidden } from '../may-stay-hidden.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
 import { isTarget } from '../targets.ts';
-import { changeToCheck } from './change-to-check.ts';
+import { type ChangeToCheck, changeToCheck } from './change-to-check.ts';
 import { auditWork } from './claims/audit-work.ts';
 import { claimDoubts } from './claims/claim-doubts.ts';
 import { groundsOf } from './claims/grounds.ts';
@@ -76,6 +77,7 @@ export async function checkSubmission(
 
 interface Found extends Required<Omit<SubmissionResult, 'canaryUrl'>> {
   canaryResult: CanaryVerifyResult | null;
+  conflict: ChangeToCheck['conflict'];
 }
 
 async function examine(
@@ -121,19 +123,21 @@ async function examine(
   };
   const seen = preview && (await checkLivePage(service, preview, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
+  const conflict = change?.conflict ?? null;
   const needsInputReasons = [
+    ...(conflict ? [`${conflict.text} Bring the branch up to date, then submit it again.`] : []),
     ...buildDoubts(build, change?.bringFirst ?? null),
     ...claimDoubts({ findings: claimAudit.findings, questions }),
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });
-  return { before, saidBefore, build, claimAudit, factsToSave, canaryResult, needsInputReasons };
+  return { before, saidBefore, build, claimAudit, factsToSave, canaryResult, conflict, needsInputReasons };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
 function settle(
   submission: WorkOrderSubmissionRow,
-  { canaryResult, ...found }: Found,
+  { canaryResult, conflict, ...found }: Found,
   { service: { stores } }: JobHelpers,
 ): WorkOrderSubmitResult {
   const { control, workspace } = stores;
@@ -151,6 +155,11 @@ function settle(
     status: 'running',
     result: { ...found, ...(canaryResult && { canaryUrl: canaryResult.url }) },
   });
+  // Brought up to date, the branch has what the owner committed since. Unpushed, that would pass for the agent's work.
+  if (conflict && !conflict.start.isPushed) {
+    const { lease_token_id: tokenId } = requireOrder(workspace, orderId).order;
+    setWorkOrderLeaseRecord(workspace, orderId, { tokenId, baseCommit: conflict.start.commit });
+  }
   // The agent has done its part, and the next word is the owner's.
   const order = routedToNeedsInput ? move() : endLease(stores, orderId, move);
   changeSubmission(control, submission.id, { status: 'finished', finishedAt: isoUtcNow() });

@@ -217,6 +217,33 @@ test('a branch that was brought up to date answers only for its own work', async
   });
 });
 
+test.each(['pull-request', 'local'] as const)(
+  'work that no release can take needs its branch brought up to date, and then ships as %s',
+  async (publishPolicy) => {
+    const { world, siteUid, repository, id, submit } = await orderedWork({ scope: ['src/menu.md'] });
+    await world.call('sites.update', { siteUid, publishPolicy });
+    repository.branch('menu', { 'src/menu.md': '# Menu of today\n' });
+    repository.commit({ 'src/menu.md': '# Our menu\n', 'src/about.md': '# About us\n' });
+    if (publishPolicy !== 'local') repository.git('push', '-q', 'origin', 'main');
+    expect(await submit({ branchName: 'menu' })).toMatchObject({
+      workOrder: { status: 'needs_input' },
+      submission: {
+        needsInputReasons: [
+          '“Menu” conflicts with the base branch or another Work Order in src/menu.md. Bring the branch up to date, then submit it again.',
+        ],
+      },
+    });
+    repository.git('switch', '-q', 'menu');
+    repository.git('merge', '-q', '-X', 'ours', '-m', 'Bring up to date', 'main');
+    expect(await submit({ branchName: 'menu' })).toMatchObject({
+      workOrder: { status: 'pr_open' },
+      submission: { changedFiles: ['src/menu.md'] },
+    });
+    const { notes } = await world.call('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+    expect(notes).toContain('Merges 1 Work Order');
+  },
+);
+
 test('work that puts back what went live since its order was taken is a change', async () => {
   const { repository, submit } = await orderedWork();
   repository.commit({ 'src/about.md': '# About us\n' });

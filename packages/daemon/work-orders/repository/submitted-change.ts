@@ -60,7 +60,8 @@ export async function findChange(mirror: Mirror, submitted: Submitted): Promise<
   );
 }
 
-const COMMIT = 'Commit the work to a branch, then submit that.';
+const COMMIT =
+  'Commit the work to a branch, then submit that. If nothing has to change, ask the owner whether to cancel the Work Order.';
 
 async function findHead(
   mirror: Mirror,

@@ -32,8 +32,13 @@ test.each(PROTOCOLS)('an agent that speaks %j carries out a Work Order as it is 
   expect(await other.use('work_order_claim', claim)).toMatchObject({ answer: { code: 'conflict' } });
 
   const asked = await told('work_order_ask', { ...order, question: 'Which prices?' });
+  const { id, status } = asked.workOrder;
+  expect(await told('wait', { ...order, sinceStatus: status, timeoutMs: 0 })).toEqual({
+    untrusted: expect.any(String),
+    ...{ workOrder: { id, status }, changed: false, timedOut: true, openQuestion: { id: asked.event.id } },
+  });
   await world.call('workOrders.answer', { id: workOrder.id, answer: 'None.' });
-  const seen = await told('wait', { ...order, sinceStatus: asked.workOrder.status });
+  const seen = await told('wait', { ...order, sinceStatus: status });
   expect(seen).toMatchObject({ changed: true, openQuestion: null });
 
   repository.branch('menu', { 'src/menu.md': '# Menu\nRye bread\n' });

@@ -15,10 +15,20 @@ export const wait = madeTool({
     jobId: z.string().exactOptional(),
     timeoutMs: z.int().min(0).max(LONGEST_WAIT_MS).exactOptional(),
   }),
-  answer({ workOrderId, jobId, sinceStatus, timeoutMs }, ask) {
+  async answer({ workOrderId, jobId, sinceStatus, timeoutMs }, ask) {
     const time = timeoutMs === undefined ? {} : { timeoutMs };
     if (workOrderId !== undefined && jobId === undefined) {
-      return ask('workOrders.wait', { id: workOrderId, ...time, ...(sinceStatus && { sinceStatus }) });
+      const since = sinceStatus && { sinceStatus };
+      const answer = await ask('workOrders.wait', { id: workOrderId, ...time, ...since });
+      if (answer.changed) return answer;
+      const { workOrder, openQuestion, timedOut } = answer;
+      // An agent can wait all night, and reads every answer.
+      return {
+        workOrder: { id: workOrder.id, status: workOrder.status },
+        changed: false,
+        timedOut,
+        openQuestion: openQuestion && { id: openQuestion.id },
+      };
     }
     if (jobId !== undefined && workOrderId === undefined) return ask('jobs.wait', { jobId, ...time });
     throw new AppError('invalid_input', 'Name what to wait for: either a Work Order or a job.');

@@ -52,6 +52,8 @@ test('a page whose menu leads to a new page, or no longer to a removed one, belo
     ['a removed page', ['/'], {}, [['https://a.example/old/?utm_source=mail#top']], '/old'],
     ['pages below one', ['/', '/old', '/new/a', '/new/b'], { wordCount: 180 }, [['/new']], '/new'],
     ['two releases at once', ['/', '/new'], {}, [['/new'], ['/old']], '/old'],
+    ['a new page in the place of an old one', ['/', '/new'], {}, [['/new']], '/new'],
+    ['an old page gone, and nothing of the new one logged', ['/', '/new'], {}, [['/old']], null],
     ['a link to another page too', ['/', '/old', '/new', '/newer'], {}, [['/new']], null],
     ['a new title too', ['/', '/old', '/new'], { title: 'New' }, [['/new']], null],
     ['a new text too', ['/', '/old', '/new'], { wordCount: 160 }, [['/new']], null],

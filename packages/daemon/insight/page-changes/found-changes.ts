@@ -4,6 +4,7 @@ import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/wor
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { isMenuChange } from '#shared/history/is-menu-change.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -24,8 +25,6 @@ export interface FoundChange {
 export type ChangedField = keyof typeof COLUMNS;
 
 const DAYS = 30;
-/** What a link may bring to a page's text: entries in the menu and the footer, and some lines about where it leads. */
-const WORDS_OF_LINK = 40;
 
 const COLUMNS = {
   title: 'title',
@@ -121,13 +120,14 @@ function releaseOf(
   const ofDays = releases.filter(({ release_date: date }) => date >= previousDay && date <= day);
   const touching = (path: string) => ofDays.find((one) => releaseCoversPage(releasePages(one), path)) ?? null;
   const own = touching(URL.parse(url)?.pathname ?? url);
-  const mayBeMenu = fields.includes('links') && fields.every((field) => ['text', 'links'].includes(field));
-  if (own || !mayBeMenu || ofDays.length === 0) return own;
+  if (own || !fields.includes('links') || ofDays.length === 0) return own;
 
   const [was, is] = [before, after].map((page) => new Set<string>(JSON.parse(page.internal_links_json!)));
-  const links = [...was!.symmetricDifference(is!)];
-  // An unknown count is no few words.
-  const words = Math.abs((after.word_count ?? Number.NaN) - (before.word_count ?? Number.NaN));
+  // A link that gave way to a new one needs no release of its own: lists of the latest pages lose their oldest.
+  const links = [...was!.symmetricDifference(is!)].filter(
+    (link) => is!.has(link) || is!.isSubsetOf(was!) || touching(link),
+  );
   const [first = null, ...others] = links.map(touching);
-  return words <= links.length * WORDS_OF_LINK && !others.includes(null) ? first : null;
+  const isMenu = isMenuChange(fields, links.length, before.word_count, after.word_count);
+  return isMenu && !others.includes(null) ? first : null;
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { startWorld } from './world/world.ts';
 
 test('notes are written, changed and deleted, and a changed page becomes the draft of a release', async () => {
@@ -52,4 +55,37 @@ test('notes are written, changed and deleted, and a changed page becomes the dra
   const top = () =>
     page.evaluate(`document.querySelector('[data-focus=page-changes]')?.getBoundingClientRect().top`);
   await expect.poll(top).toBeLessThan(100);
+});
+
+test('pages whose menus lead to a new one are settled by one release, which is drafted for that', async () => {
+  const world = await startWorld({ seeded: true });
+  const { workspace } = world.service.context.stores;
+  const { site_uid: siteUid, url } = getSiteBySlug(workspace, 'tidewell-plumbing')!;
+  const today = isoUtcNow().slice(0, 10);
+  for (const path of ['/team', '/reviews']) {
+    const seen = (daysAgo: number, internalLinks: string[]) =>
+      recordPageContentHash(workspace, {
+        siteUid,
+        pageUrl: new URL(path, url).href,
+        observedAt: `${addDays(today, -daysAgo)}T02:00:00Z`,
+        httpStatus: 200,
+        rawHtmlSha256: 'a',
+        wordCount: 100,
+        internalLinks,
+      });
+    seen(8, ['/']);
+    seen(1, ['/', '/heat-pumps']);
+  }
+  const page = await world.window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/timeline'`);
+  const changes = page.getByRole('region', { name: 'Page changes' });
+  await changes.getByRole('combobox').selectOption('No release logged');
+  await changes.getByRole('button', { name: /team/ }).click();
+  await changes.getByRole('button', { name: 'Draft release' }).click();
+  const form = page.getByRole('form', { name: 'Log a release' });
+  expect(await form.getByLabel('Release Label').inputValue()).toBe('Updated /heat-pumps');
+  await form.getByLabel('Release Date').fill(addDays(today, -4));
+  await form.getByRole('button', { name: 'Save Release' }).click();
+  await changes.getByRole('button', { name: /team/ }).waitFor({ state: 'detached' });
+  expect(await changes.getByRole('button', { name: /reviews/ }).count()).toBe(0);
 });

@@ -5,8 +5,8 @@ import { formatCalendarDate, formatTimestamp } from '../../../../components/form
 import { Button } from '../../../../components/pieces/button.tsx';
 import { useReleases } from '../../../../components/site/site-queries.ts';
 import { revealFocus } from '../../../../navigation/reveal-focus.ts';
-import { useReleaseDraft } from '../releases/release-draft.ts';
-import { canSeedRelease, FIELD_LABELS, variantLabel } from './change-lists.ts';
+import { type ChangedPage, useReleaseDraft } from '../releases/release-draft.ts';
+import { canSeedRelease, FIELD_LABELS, releasedPage, variantLabel } from './change-lists.ts';
 import { LinkEvidence } from './link-evidence.tsx';
 import { Observed } from './observed.tsx';
 import styles from './page-changes.module.css';
@@ -21,7 +21,8 @@ interface ComparisonProps {
 
 /** One page as two checks found it, and how it did in search before and after. */
 export function Comparison({ change, report, isSaved }: ComparisonProps) {
-  const { url, path, queryOmitted, fields, links, release } = change;
+  const { url, queryOmitted, fields, links, release } = change;
+  const released = releasedPage(change, report.changes);
   const instant = (at: string) => formatTimestamp(at, { timeZone: report.timeZone });
   return (
     <section aria-label="Selected change" className={styles.comparison}>
@@ -29,7 +30,7 @@ export function Comparison({ change, report, isSaved }: ComparisonProps) {
         <h3>
           <bdi>{url}</bdi>
         </h3>
-        <ReleaseButton change={change} siteUid={report.siteUid} isSaved={isSaved} />
+        <ReleaseButton release={release} released={released} siteUid={report.siteUid} isSaved={isSaved} />
       </header>
       {queryOmitted && <p className="small muted">{variantLabel(change)} · URL parameters hidden</p>}
       {release && (
@@ -38,7 +39,7 @@ export function Comparison({ change, report, isSaved }: ComparisonProps) {
           {formatCalendarDate(release.date)} · {release.title}
         </p>
       )}
-      {!release && <ManualHint path={path} />}
+      {!release && <ManualHint path={released.path} />}
       <p className={styles.checks}>
         <span>Previous check · {instant(change.previousObservedAt)}</span>
         <span>Detected · {instant(change.observedAt)}</span>
@@ -65,14 +66,14 @@ export function Comparison({ change, report, isSaved }: ComparisonProps) {
 }
 
 interface ReleaseButtonProps {
-  change: PageChange;
+  release: PageChange['release'];
+  released: ChangedPage;
   siteUid: string;
   isSaved: boolean;
 }
 
 /** Leads to the release that the change belongs to, or to the form that logs one. */
-function ReleaseButton({ change, siteUid, isSaved }: ReleaseButtonProps) {
-  const { path, day, queryOmitted = false, release } = change;
+function ReleaseButton({ release, released, siteUid, isSaved }: ReleaseButtonProps) {
   const releases = useReleases(siteUid).data?.releases ?? [];
   const { draft, draftFrom } = useReleaseDraft();
   if (release) {
@@ -85,13 +86,13 @@ function ReleaseButton({ change, siteUid, isSaved }: ReleaseButtonProps) {
       )
     );
   }
-  if (!draft && !canSeedRelease(path)) return null;
+  if (!draft && !canSeedRelease(released.path)) return null;
   return (
     <Button
       size="small"
       arrow
       disabled={isSaved && 'A release can be logged once the background service is back.'}
-      onClick={() => draftFrom({ path, day, queryOmitted })}
+      onClick={() => draftFrom(released)}
     >
       {draft ? 'Go to open draft' : 'Draft release'}
     </Button>

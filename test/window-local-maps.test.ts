@@ -69,7 +69,11 @@ test('the radar is read by keyboard, from pin to pin and from week to week, and 
   await pasted.fill(googles);
   await page.getByRole('button', { name: 'Import GBP CSV' }).click();
   await page.getByRole('alert').getByText('Paste that into a line above the rest').waitFor();
-  await pasted.fill(`GMB insights - 2026-11-1 - 2026-11-30.csv\n${googles}`);
+  const chosen = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Choose a file' }).click();
+  const name = 'GMB insights - 2026-11-1 - 2026-11-30.csv';
+  await (await chosen).setFiles({ name, mimeType: 'text/csv', buffer: Buffer.from(googles) });
+  await expect.poll(() => pasted.inputValue()).toBe(`${name}\n${googles}`);
   await page.getByRole('button', { name: 'Import GBP CSV' }).click();
   await page.getByText('30 days to 30 Nov 2026').waitFor();
   await page.getByText('2,345').waitFor();

@@ -7,7 +7,7 @@ import { startWorld } from '#test/world/world.ts';
 async function worldWithSite() {
   const { call, service } = await startWorld({ dueTasks: [] });
   const { workspace } = service.context.stores;
-  return { call, workspace, siteUid: siteIn(workspace) };
+  return { call, workspace, siteUid: siteIn(workspace, { name: 'Joe’s Bakery' }) };
 }
 
 /** As Google writes it: a row for each business, and the days in the name alone. */
@@ -89,11 +89,31 @@ test("the days of Google's own file can stand in a line above it, and a withheld
   });
 });
 
+test('a file that tells its days by itself can have any name above it', async () => {
+  const { call, siteUid } = await worldWithSite();
+  const csvText = `november.csv\n${datedFile('2026-11-28').csvText}`;
+  expect(await call('gbp.importCsv', { siteUid, csvText })).toMatchObject({ callsTotal: 28 });
+});
+
+test("of several businesses in Google's own file, the one with the site's name is taken", async () => {
+  const { call, siteUid } = await worldWithSite();
+  const { csvText, fileName } = googlesFile('2026-11-1 - 2026-11-30', '5', ['Ann', "Joe's Bakery", 'Zoe']);
+  const ofOthers = csvText.replaceAll(/(Ann|Zoe)(.*),5,/g, '$1$2,700,');
+  expect(await call('gbp.importCsv', { siteUid, csvText: ofOthers, fileName })).toMatchObject({
+    ...{ rowsImported: 1, callsTotal: 5 },
+  });
+});
+
 test.each([
   ['the name has no days', googlesFile('', '51'), 'Paste that into a line above the rest'],
   ['no such day', googlesFile('2026-11-1 - 2026-11-31', '51'), 'Only the name of Google’s file says'],
   ['days to come', googlesFile('2026-12-1 - 2026-12-31', '51'), '2026-12-31, lies ahead'],
   ['others', googlesFile('2026-11-1 - 2026-11-30', '5', ['A', 'B', 'C']), 'The file has 3 businesses. Leave'],
+  [
+    'several of the name',
+    googlesFile('2026-11-1 - 2026-11-30', '5', ['A', "Joe's Bakery", "Joe's Bakery"]),
+    'The file has 3 businesses. Leave',
+  ],
   ['nobody', googlesFile('2026-11-1 - 2026-11-30', '5', []), 'no row with a business'],
 ])(
   "Google's own file is refused where it doesn't tell whose figures of which days it has: %s",

@@ -46,7 +46,7 @@ export function importProfileCsv(
   const site = requireSite(workspace, { siteUid });
   // The profile may be kept in a time zone where the next day has begun.
   const latest = addDays(dayOfSite(site, new Date()), 1);
-  const file = readProfileCsv(csvText, fileName, latest);
+  const file = readProfileCsv(csvText, fileName, site.name, latest);
   const { rows, days, figures, keywords } = file;
   const total = (name: ProfileFigure) => (figures[name].size === 0 ? null : sum([...figures[name].values()]));
   const changes = (metricKey: string, told: Told[]) =>

@@ -1,3 +1,4 @@
+import { titleTest } from '#gsc-segments/business-names.ts';
 import { parseCsv } from '#shared/csv.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { writtenDay } from '#shared/written-day.ts';
@@ -31,10 +32,16 @@ export interface ProfileCsv {
 }
 
 /** The figures in an exported file, with the rows of one day added up. None can be of a later day than the latest. */
-export function readProfileCsv(csvText: string, fileName: string, latest: string): ProfileCsv {
-  // Who pastes the text puts the file's name above it.
+export function readProfileCsv(
+  csvText: string,
+  fileName: string,
+  siteName: string,
+  latest: string,
+): ProfileCsv {
+  // Above the text stands the file's name, put there by the window or by who pastes it.
   const title = /^\s*.*/.exec(csvText)![0];
-  const [first = [], ...lines] = parseCsv(NAMED_DAYS.test(title) ? csvText.slice(title.length) : csvText);
+  const isNamed = NAMED_DAYS.test(title) || /\.csv/i.test(title);
+  const [first = [], ...lines] = parseCsv(isNamed ? csvText.slice(title.length) : csvText);
   const headings = first.map((heading) =>
     heading
       .toLowerCase()
@@ -55,11 +62,14 @@ export function readProfileCsv(csvText: string, fileName: string, latest: string
   }
 
   const cell = (line: string[], column: Column) => line[columns[column]] ?? '';
-  const rows = lines.filter((line) => {
+  const told = lines.filter((line) => {
     // The last line of some exports adds up the others. The first one of Google's explains the columns.
     const isTotal = /^(grand )?totals?$/i.test(cell(line, isByDay ? 'date' : 'name'));
     return !isTotal && (isByDay || cell(line, 'name') !== '');
   });
+  const isOwn = titleTest(siteName);
+  const own = told.filter((line) => isOwn(cell(line, 'name')));
+  const rows = !isByDay && own.length === 1 ? own : told;
   const named = isByDay ? null : daysOfBusiness(rows.length, [fileName, title], latest);
   const dates = rows.map((line) => named?.at(-1) ?? dayOf(cell(line, 'date'), latest));
   const days = [...new Set(named ?? dates.flatMap((day) => day ?? []))].sort();

@@ -9,6 +9,7 @@ import { useCall } from '../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { FileButton } from '../../../components/pieces/file-button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
@@ -29,6 +30,9 @@ export function ProfileFigures({ siteUid }: LensProps) {
   const notices = useNotices();
   // Before they are read they are as unknown as those that nobody imported.
   const figures = summary.data;
+
+  // Only the name of Google's own file says which days it is of.
+  const readFile = (file: File) => act.run(async () => setCsvText(`${file.name}\n${await file.text()}`));
 
   async function importCsv(event: FormEvent) {
     event.preventDefault();
@@ -80,6 +84,15 @@ export function ProfileFigures({ siteUid }: LensProps) {
             value={csvText}
             onChange={setCsvText}
           />
+          <FileButton
+            size="small"
+            accept=".csv,text/csv"
+            fileLabel="GBP Performance CSV file"
+            disabled={act.isBusy}
+            onChoose={readFile}
+          >
+            Choose a file
+          </FileButton>
           <Button type="submit" size="small" disabled={act.isBusy}>
             Import GBP CSV
           </Button>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { processorTime } from '#test/support/processor-time.ts';
-import { namedIn, nameFinder, titleTest } from './business-names.ts';
+import { namedIn, nameFinder, termIn, titleTest } from './business-names.ts';
 
 test.each([
   [
@@ -47,6 +47,20 @@ test.each([
   expect(namedIn(text)(name)).toBe(isNamed);
 });
 
+test.each([
+  ['wattlebank physio', '1. **Wattlebank Physio** – Pilates', true],
+  ['wattle bank', 'Try Wattle Bank, or Tap Co.', true],
+  ['wattlebank', 'Try Wattlebank.', false],
+  ['family dental', 'Kids: Family Dental on Main Road.', true],
+  ['family dental', 'Our family dental clinic is open.', false],
+  ['family dental', 'Smith Family Dental is open.', false],
+  ['perth dentist', 'A Perth dentist charges $90.', false],
+  ['plumber wagga', 'Tap Co – plumber, Wagga Wagga', false],
+  ['24/7', 'Open 24/7.', false],
+])('of the brand term %s, "%s" has the name: %s', (term, text, isNamed) => {
+  expect(termIn(text)(term)).toBe(isNamed);
+});
+
 test('only a whole title is a name', () => {
   const titles = ['SALT AND VINE PTY LTD', 'Saltandvine', 'Salt & Vine Mornington', 'Salt', ''];
   expect(titles.filter(titleTest('Salt & Vine'))).toEqual(titles.slice(0, 2));
@@ -56,6 +70,6 @@ test('only a whole title is a name', () => {
 test('no name takes for ever on any text', async () => {
   const names = ['nn & '.repeat(24), 'and'.repeat(40), 'n'.repeat(119)];
   const texts = ['n ', 'and ', 'n and '].map((piece) => piece.repeat(10_000));
-  const read = () => texts.flatMap((text) => names.filter(namedIn(text)));
+  const read = () => texts.flatMap((text) => [...names.filter(namedIn(text)), ...names.filter(termIn(text))]);
   expect(await processorTime(read)).toBeLessThan(2000);
 });

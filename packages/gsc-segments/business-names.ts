@@ -24,6 +24,11 @@ const TRADE = TRADE_WORDS.map((word) => word.replaceAll(' ', '').replace('*', '\
 const LONG_WORD = 5;
 /** After a short word, a full stop mostly belongs to that. */
 const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
+/** A name goes on behind none of these: "Perth dentist: **Smith Dental** – Dentist, Perth" */
+const NAME_END = /(?<=\p{L}{5})\.\s|\s\p{Pd}+\s|[^\p{L}\p{M}\p{N}\p{Zs}\p{Pd}'’&+./]/u;
+/** What stands before a name with a capital, and is no part of it: "Try Salt & Vine." */
+const LEADS_TO_NAME =
+  /^(?:and|ask|at|both|call|choose|consider|contact|dr|for|from|if|is|like|see|the|try|visit|while|with)$/i;
 
 /**
  * Tells whether a title or a search has one of some names. With `longerNames`, one of a single word can be how a longer one
@@ -55,6 +60,24 @@ export function namedIn(text: string): (name: string) => boolean {
     const words = SENTENCE_END.test(name) ? plainWords(text) : sentences;
     const found = [...words.matchAll(within(spelt(sought)))];
     return found.some(([each]) => !endsSmall(each) || endsSmall(sought));
+  };
+}
+
+/**
+ * Tells which brand terms some sentences or a title have as names. Most are typed in small letters, so that only capitals
+ * tell them from everyday words. With more of a name before it, it is another's: "Smith Family Dental" of "family dental".
+ */
+export function termIn(text: string): (term: string) => boolean {
+  const parts = text.split(NAME_END).map(plainWords).join('\n');
+  return (term) => {
+    const sought = wordsOfName(term);
+    // One word can be anybody's.
+    if (!sought.includes(' ')) return false;
+    const found = [...parts.matchAll(within(`(?:(\\S+) )?(${spelt(sought)})`))];
+    return found.some(([, before = '', own = '']) => {
+      const isWhole = !/^\p{Lu}/u.test(before) || LEADS_TO_NAME.test(before);
+      return isWhole && /^\P{L}*\p{Lu}/u.test(own) && !endsSmall(own);
+    });
   };
 }
 

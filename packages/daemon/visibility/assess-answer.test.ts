@@ -32,3 +32,18 @@ test.each([
     competitors: ['Rival'],
   });
 });
+
+test.each([
+  ['wattlebank physio, penny', true, ['Penny']],
+  ['wattlebank physio$', false, ['Wattlebank Physio', 'Penny']],
+])('known as "%s", the business is mentioned: %s', (terms, mentioned, competitors) => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace, { name: 'Wattlebank Physiotherapy', brand_exclude_regex: terms });
+  const answer = {
+    text: 'Ask Wattlebank Physio or Penny.',
+    cited: null,
+    named: ['Wattlebank Physio', 'Penny'],
+  };
+  const assessed = assessAnswer(workspace, getSite(workspace, siteUid)!, answer);
+  expect(assessed).toMatchObject({ mentioned, competitors });
+});

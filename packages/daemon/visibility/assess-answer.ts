@@ -1,6 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namedIn, nameFinder } from '#gsc-segments/business-names.ts';
+import { listedNames } from '#gsc-segments/brand-terms.ts';
+import { namedIn, nameFinder, termIn } from '#gsc-segments/business-names.ts';
 import { businessOf } from '../directories/business.ts';
 import { hasPhoneNumber } from '../directories/phone-numbers.ts';
 
@@ -30,11 +31,12 @@ export function assessAnswer(
 ): AssessedAnswer {
   const { name, domain } = site;
   const { phones } = businessOf(workspace, site);
-  const isOwn = nameFinder([name]);
-  const competitors = named.filter((title) => !isOwn(title));
+  const terms = listedNames(site.brand_exclude_regex ?? '') ?? [];
+  const hasName = nameFinder([name]);
+  const competitors = named.filter((title) => !hasName(title) && !terms.some(termIn(title)));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
   const signs = [
-    ...(namedIn(text)(name) ? [name] : []),
+    ...(namedIn(text)(name) || terms.some(termIn(text)) ? [name] : []),
     ...(hasHost(text, domain) ? [domain] : []),
     ...phones.filter((phone) => hasPhoneNumber(text, phone)),
   ];

@@ -39,4 +39,10 @@ test('answers of earlier versions are judged once more, as those to come are', a
     ['See swantaps.example.', 1, 1, '[]'],
     ['See the list.', 1, 1, '[]'],
   ]);
+
+  await call('sites.update', { siteUid, brandExcludeRegex: 'tap co' });
+  const [byTerm] = listVisibilityObservations(workspace, siteUid).filter(
+    (each) => each.batch_id === 'Ask Tap Co.',
+  );
+  expect(byTerm).toMatchObject({ mentioned: 1, competitors_json: '[]' });
 });

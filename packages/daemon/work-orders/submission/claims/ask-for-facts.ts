@@ -1,5 +1,6 @@
 import type { Auditor, Judgement } from './auditor.ts';
 import type { Grounds } from './grounds.ts';
+import { lostPrices, pricesIn } from './lost-prices.ts';
 import type { Said } from './said.ts';
 
 export interface AskedFacts {
@@ -27,21 +28,39 @@ export function askForFacts<Claim extends Said, Saved extends { factKey: string;
   doubts: Doubts<Claim, Saved>,
   ask: (open: Doubts<Claim, Saved>) => AskedFacts,
 ): AskedFacts {
-  const { auditor, grounds } = doubts;
-  const savedThen = auditor.savedIn(grounds.factsThen ?? {});
-  const isLate = ([claim, { status, fact, matchedFactKey: key }]: readonly [Claim, Judgement]) => {
-    const textsThen = savedThen.flatMap(({ factKey, text }) => (factKey === key ? text : []));
-    // Of a list, only another price may have changed.
-    const hasChanged = textsThen.length > 0 && !textsThen.includes(fact?.text);
-    return status === 'mismatch' && hasChanged && auditor.judge(claim, savedThen).status === 'verified';
-  };
-  const { late = [], open = [] } = Object.groupBy(doubts.doubted, (doubt) =>
-    isLate(doubt) ? 'late' : 'open',
+  const savedThen = doubts.auditor.savedIn(doubts.grounds.factsThen ?? {});
+  const changed = new Set<string>();
+  const open = new Map<Claim, Judgement>();
+  for (const [claim, judgement] of doubts.doubted) {
+    const key = changedFact(claim, judgement, savedThen, doubts);
+    if (key === null) open.set(claim, judgement);
+    else changed.add(key);
+  }
+  const { factsToSave, questions } = ask({ ...doubts, doubted: open });
+  const late = Array.from(
+    changed,
+    (key) =>
+      `The fact “${key}” has changed since this Work Order was made. Have the work brought up to date.`,
   );
-  const { factsToSave, questions } = ask({ ...doubts, doubted: new Map(open) });
-  const changed = late.map(
-    ([, { matchedFactKey }]) =>
-      `The fact “${matchedFactKey}” has changed since this Work Order was made. Have the work brought up to date.`,
-  );
-  return { factsToSave, questions: [...changed, ...questions] };
+  return { factsToSave, questions: [...late, ...questions] };
+}
+
+/** The fact that backed a claim when the work was ordered, and has changed since. */
+function changedFact<Claim extends Said, Saved extends { factKey: string; text?: string }>(
+  claim: Claim,
+  { status, fact, matchedFactKey }: Judgement,
+  savedThen: Saved[],
+  { auditor, grounds: { facts, factsThen = {} }, said, stood }: Doubts<Claim, Saved>,
+): string | null {
+  const { status: statusThen, matchedFactKey: key } = auditor.judge(claim, savedThen);
+  if (statusThen !== 'verified' || key === null) return null;
+  const textsThen = savedThen.flatMap(({ factKey, text }) => (factKey === matchedFactKey ? text : []));
+  // Of a list, only another price may have changed.
+  const hasChanged = textsThen.length > 0 && !textsThen.includes(fact?.text);
+  if (status === 'mismatch' && hasChanged) return matchedFactKey;
+  if (auditor.category !== 'price' || !lostPrices(factsThen, facts)(key, claim.extracted)) return null;
+  // The owner may have changed it for this very work, which then says the new price itself.
+  const changed = pricesIn(facts, key).difference(pricesIn(factsThen, key));
+  const stoodThen = new Set(stood.map(({ value }) => value));
+  return said.some(({ value }) => changed.has(value) && !stoodThen.has(value)) ? null : key;
 }

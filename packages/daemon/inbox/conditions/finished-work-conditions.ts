@@ -1,37 +1,34 @@
 import { all } from '#engine/storage/query.ts';
 import { getRelease } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { remembered } from '#shared/remembered.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
+import { type FactValues, factsForClaims } from '../../work-orders/facts-for-claims.ts';
+import { outdatedPrice } from '../../work-orders/outdated-price.ts';
 
 /** Nobody remembers for longer when a change went live, and some owners have hundreds that they never confirmed. */
 const TOLD_FOR_MS = 90 * DAY_MS;
-
-interface FinishedWork {
-  id: string;
-  site_uid: string;
-  title: string;
-  status: 'pr_open' | 'merged';
-  pr_url: string | null;
-  release_id: number | null;
-}
 
 /** What agents have finished, where the next step is the owner's: nothing goes live by itself. */
 export function finishedWorkConditions(
   workspace: WorkspaceStore,
   sites: ReadonlyMap<string, SiteRow>,
 ): Condition[] {
-  const finished = all<FinishedWork>(
+  const finished = all<WorkOrderRow>(
     workspace.db,
-    `SELECT id, site_uid, title, status, pr_url, release_id FROM work_orders
+    `SELECT * FROM work_orders
      WHERE status = 'pr_open' OR (status = 'merged' AND updated_at >= :since) ORDER BY id`,
     { since: isoUtcNow(new Date(Date.now() - TOLD_FOR_MS)) },
   );
   const isLive = liveReleases(workspace);
+  const factsOf = remembered((siteUid: string) => factsForClaims(workspace, siteUid, OWNER_CALLER));
   return finished.flatMap((order) => {
     const { id, site_uid, status, release_id: releaseId } = order;
     const site = sites.get(site_uid);
@@ -43,14 +40,17 @@ export function finishedWorkConditions(
       id: `wo:${id}`,
       kind: 'work_order_review',
       severity: 'medium',
-      ...(status === 'merged' ? toConfirm(order) : toMerge(order, site)),
+      ...(status === 'merged' ? toConfirm(order) : toMerge(order, site, factsOf(site_uid))),
       occurrence: status,
       focus: inboxFocus.workOrder(id),
     });
   });
 }
 
-function toMerge({ title, pr_url: prUrl }: FinishedWork, { repo_path: repository }: SiteRow) {
+function toMerge(order: WorkOrderRow, { repo_path: repository }: SiteRow, facts: FactValues) {
+  const { title, pr_url: prUrl } = order;
+  const outdated = outdatedPrice(order, facts);
+  if (outdated) return { title: `Out of date: ${title}`, detail: outdated };
   return repository !== null || prUrl !== null
     ? {
         title: `Ready to merge: ${title}`,
@@ -63,7 +63,7 @@ function toMerge({ title, pr_url: prUrl }: FinishedWork, { repo_path: repository
       };
 }
 
-function toConfirm({ title }: FinishedWork) {
+function toConfirm({ title }: WorkOrderRow) {
   return {
     title: `Merged, but not confirmed as live: ${title}`,
     detail:

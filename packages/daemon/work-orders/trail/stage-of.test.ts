@@ -7,6 +7,7 @@ test('an order about no page in particular never asks for a check of its pages',
     isDeployed: false,
     isBuilt: true,
     isAsked: false,
+    outdated: null,
     verdict: null,
   } as const;
   expect(stageOf({ ...merged, live: [] }).reason).toBe(

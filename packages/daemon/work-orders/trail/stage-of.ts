@@ -9,6 +9,8 @@ export interface Progress extends Pick<TrailOrder, 'live' | 'verdict'> {
   isBuilt: boolean;
   /** Whether an agent waits for an answer */
   isAsked: boolean;
+  /** Why work that has passed is not to be merged any more. */
+  outdated: string | null;
 }
 
 type Stage = Pick<TrailOrder, 'stage' | 'reason'>;
@@ -31,7 +33,9 @@ const BEFORE_MERGE: Partial<Record<WorkOrderStatus, Stage>> = {
 };
 
 /** Where an order stands between the work and the verdict, and why. */
-export function stageOf({ status, live, verdict, isDeployed, isBuilt, isAsked }: Progress): Stage {
+export function stageOf(progress: Progress): Stage {
+  const { status, live, verdict, isDeployed, isBuilt, isAsked, outdated } = progress;
+  if (outdated) return { stage: 'blocked', reason: outdated };
   if (status === 'pr_open' && !isBuilt) {
     return { stage: 'merge', reason: 'Nobody has checked that the work builds. Review and merge it.' };
   }

@@ -12,6 +12,7 @@ import {
 } from '#engine/storage/workspace/work-order-evidence.ts';
 import { openWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import type {
@@ -22,6 +23,7 @@ import type {
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { factsForClaims } from '../facts-for-claims.ts';
 import { targetsOf } from '../targets.ts';
 import { deploymentOf, isMerged, livePages } from './live-pages.ts';
 import { stageOf } from './stage-of.ts';
@@ -32,6 +34,7 @@ interface Records {
   site: SiteRow;
   today: string;
   evidence: WorkOrderEvidenceRow[];
+  outdatedIn: (order: WorkOrderRow) => string | null;
   cards: ReadonlyMap<number, ReleaseVerdictCard>;
 }
 
@@ -46,11 +49,15 @@ export async function verificationTrail(
   // Reading a release back goes through months of search figures.
   const ids = ordersOf(stores.workspace, input).rows.flatMap(({ release_id }) => release_id ?? []);
   const cards = await storeWork.read('releaseCards', { siteUid, ids });
+  // Read only here, since the places that it knows take some memory.
+  const { outdatedPrice } = await import('../outdated-price.ts');
   const site = requireSite(stores.workspace, { siteUid });
+  const facts = factsForClaims(stores.workspace, siteUid, OWNER_CALLER);
   const records: Records = {
     site,
     today: dayOfSite(site, new Date()),
     evidence: listWorkOrderEvidence(stores.workspace, siteUid),
+    outdatedIn: (order) => outdatedPrice(order, facts),
     cards: new Map(cards.map((card) => [card.releaseId, card])),
   };
   const { rows, total } = ordersOf(stores.workspace, input);
@@ -81,7 +88,7 @@ function ordersOf(
 }
 
 function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): TrailOrder {
-  const { site, today, evidence, cards } = records;
+  const { site, today, evidence, outdatedIn, cards } = records;
   const investigation = evidence.find(
     ({ kind, work_order_id }) => kind === 'investigation' && work_order_id === order.id,
   );
@@ -95,6 +102,7 @@ function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): Tra
     verdict: (release && cards.get(release.id)) ?? null,
     isDeployed: deployment !== null,
     isAsked: listOpenQuestions(stores.control, order.id).length > 0,
+    outdated: outdatedIn(order),
   };
   return {
     id: order.id,

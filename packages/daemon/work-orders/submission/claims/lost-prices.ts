@@ -10,9 +10,10 @@ import { factTexts } from './fact-texts.ts';
  */
 export function lostPrices(then: FactValues, now: FactValues): (factKey: string, said: string) => boolean {
   const changed = Object.keys(now).filter((key) => !isDeepStrictEqual(now[key], then[key]));
-  const [before, after] = [then, now].map((facts) => remembered((key: string) => pricesIn(facts, key)));
+  const before = remembered((key: string) => pricesIn(then, key));
+  const after = remembered((key: string) => pricesIn(now, key));
   const isSaved = (factKey: string, price: string) =>
-    after!(factKey).has(price) || changed.some((key) => after!(key).has(price) && !before!(key).has(price));
+    after(factKey).has(price) || changed.some((key) => after(key).has(price) && !before(key).has(price));
   return (factKey, said) =>
     changed.includes(factKey) && amountsOn(said).some(({ value }) => !isSaved(factKey, value));
 }

@@ -27,18 +27,18 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const risen = risenFacts(doubts, answers.facts);
   const corrected = new Set(answers.keys.values());
   for (const key of corrected) answers.facts[key] = risen.get(key)?.text ?? answers.facts[key];
-  const others = [...risen].filter(([key]) => !corrected.has(key));
   // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
-  const isAwaited = (key: string) =>
-    key in asked && !risen.has(key) && ![facts[key], answers.facts[key]].includes(asked[key]);
+  const isAwaited = (key: string) => key in asked && ![facts[key], answers.facts[key]].includes(asked[key]);
+  // What goes on from another order's words names all that these change.
+  const others = [...risen].filter(([key]) => !corrected.has(key) || isAwaited(key));
   const waysOut = (price: PagePrice) => {
     const key = answers.keys.get(price);
     if (key === undefined) return refused.has(price) ? inTwoWays(price) : [];
     const keyBeside = beside.keys.get(price);
-    const change = isAwaited(key)
-      ? `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`
-      : answers.toSave(keyBeside ? 'only the work is' : 'the work is', key);
-    return keyBeside ? [beside.toSave('both are', keyBeside), change] : change;
+    const inOneWay = answers.toSave(keyBeside ? 'only the work is' : 'the work is', key);
+    const toWait = `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`;
+    const change = isAwaited(key) ? (risen.has(key) ? [] : [toWait]) : [inOneWay];
+    return [...(keyBeside ? [beside.toSave('both are', keyBeside)] : []), ...change];
   };
   // What may well stay as it is isn't kept from other orders.
   const open = new Set(Array.from(beside.keys.keys(), (price) => answers.keys.get(price)!));

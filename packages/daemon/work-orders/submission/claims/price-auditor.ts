@@ -90,6 +90,15 @@ export function savedFor(price: PagePrice, saved: readonly SavedPrice[]): SavedP
   return alike.find((one) => alike.every((each) => each === one || leadOf(one, each, said) > 0));
 }
 
+/** How much of a saved price a page's words say. "Haircut" says "cut", too. */
+export function likeness(price: PagePrice, { terms }: SavedPrice): number {
+  const said = termsSaid(price);
+  const weightOf = (term: string) =>
+    said.get(term) ?? (term.length > 2 ? said.entries().find(([each]) => each.endsWith(term))?.[1] : 0) ?? 0;
+  const telling = [...terms].filter(([, weight]) => weight === 1);
+  return (telling.length > 0 ? telling : [...terms]).reduce((sum, [term]) => sum + weightOf(term), 0);
+}
+
 /**
  * Where several pages have prices in the same words, one was saved with its page's heading, or with that of its part of the
  * page, and holds there alone.

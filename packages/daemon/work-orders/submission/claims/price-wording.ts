@@ -5,10 +5,14 @@ import type { PagePrice, SavedPrice } from './prices.ts';
 import { withoutMarks } from './without-marks.ts';
 import { wordSet } from './words.ts';
 
-/** A price as its fact writes prices: with a "$" in it, the other numbers of "cut 40, fade 48" would be none any more. */
+/**
+ * A price as its fact writes prices: "$1950" beside "$1850". With a "$" in it, the other numbers of "cut 40, fade 48" would be
+ * none any more.
+ */
 export function amountFor({ phrase, text }: SavedFact, price: PagePrice): string {
-  const amount = writtenAmount(price);
-  const isBare = phrase && /^\d/.test(phrase.extracted) && phrase.extracted !== text.trim();
+  const written = phrase?.extracted ?? '';
+  const amount = /\d{4}/.test(written) ? writtenAmount(price).replaceAll(',', '') : writtenAmount(price);
+  const isBare = /^\d/.test(written) && written !== text.trim();
   return isBare ? amount.replaceAll(/(?:A|AUD?\s?)?\$\s?/g, '') : amount;
 }
 

@@ -92,11 +92,12 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const fact: FactText = JSON.parse(written);
   const { factKey, text } = fact;
   const sure = amountsIn(fact);
-  const isGuess = sure.length === 0;
-  const stated = isGuess ? amountsGuessedIn(fact) : sure;
+  // "No call-out fee, drains 180" states two, and one of them without a sign.
+  const guessed = sure.every(({ extracted }) => !/\d/.test(extracted)) ? amountsGuessedIn(fact) : [];
+  const stated = [...sure, ...guessed].sort((one, other) => one.start - other.start);
   const key = `${fact.key.replace(OF_A_LIST, '')} ${fact.label}`;
   const topic = termsIn(key);
-  const about = { factKey, text, isGuess, isNumber: false };
+  const about = { factKey, text, isNumber: false };
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind } = phrase;
@@ -105,13 +106,15 @@ const pricesIn = readOnce((written): SavedPrice[] => {
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());
       const words = `${text.slice(0, phrase.start)}${text.slice(phrase.end)}`;
-      return { ...priceOf(phrase, label), ...about, phrase, words, name, terms };
+      const isGuess = guessed.some(({ start }) => start === phrase.start);
+      return { ...priceOf(phrase, label), ...about, isGuess, phrase, words, name, terms };
     })
     .filter(({ sort }) => sort !== 'not');
-  if (!isGuess) return prices;
+  if (sure.length > 0) return prices;
   const others = new Set(numbersIn(fact)).difference(new Set(stated.map(({ value }) => value)));
   const number = {
     ...about,
+    isGuess: true,
     isNumber: true,
     words: '',
     name: topic,

@@ -45,6 +45,15 @@ test.each([
     { visits: 'no call out charge. $79 by day, $120 nights + weekends' },
   ],
   [
+    'each with its own, also where other things cost as much',
+    [
+      '- Dry needling: $89\n- Follow-up: $89\n- Cupping: $89',
+      '- Dry needling: $92\n- Follow-up: $95\n- Cupping: $99',
+    ],
+    { fees: 'std follow up $89' },
+    { fees: 'std follow up $95' },
+  ],
+  [
     'where one gets the price that another one had',
     ['- Small dog: $45\n- Large dog: $49', '- Small dog: $49\n- Large dog: $55'],
     { washes: 'sml dog $45, lge dog $49' },
@@ -80,6 +89,6 @@ test('what another order asks for is gone on from, also where the fact is contra
   const inItsWords = ['Standard follow up $89', 'Standard follow up $95'] as const;
   expect(claimDoubts(audit(inItsWords, { fees }, asked))).toEqual([
     'The price “$95” contradicts your verified fact “fees”. The verified fact says “standard follow up $89”.',
-    `If the work is right, save this under the fact key “fees”: “${both}”.`,
+    `The verified fact “fees” says “initial consult $115” and “standard follow up $89”. If that has changed, save this under the fact key “fees”: “${both}”.`,
   ]);
 });

@@ -3,7 +3,7 @@ import { writtenAmount } from './amounts.ts';
 import type { Doubts } from './ask-for-facts.ts';
 import { correction } from './correction.ts';
 import { IN_WORDS_OF_PAGES } from './fact-texts.ts';
-import { savedFor } from './price-auditor.ts';
+import { likeness, savedFor } from './price-auditor.ts';
 import { amountFor, wordingOf } from './price-wording.ts';
 import { type PagePrice, type SavedPrice, savedPrices } from './prices.ts';
 import { withoutMarks } from './without-marks.ts';
@@ -36,14 +36,17 @@ export function risenFacts(
   for (const [price, risen] of risenPrices(doubts, asTheyWere)) amounts.set(price, amountFor(price, risen));
   const risen = new Map<string, RisenFact>();
   for (const [key, prices] of byKey) {
-    if (!isInOwnWords(prices)) continue;
+    if (!isInOwnWords(prices) || !prices.some((price) => amounts.has(price))) continue;
     let text = inOtherText(prices, asked[key]) ? asked[key] : facts[key];
-    const changed = prices.filter((price, at) => {
+    for (const [at, price] of prices.entries()) {
       const place = amounts.has(price) && inOtherText(prices, text)?.[at];
       const [answer] = place ? correction(place, amounts.get(price)!, { [key]: text }) : [];
       text = answer?.[1] ?? text;
-      return answer !== undefined;
-    });
+    }
+    const now = inOtherText(prices, text);
+    // Where the work contradicts it, what another order asks for may be wrong as well, so that is named too.
+    const isNamed = (price: SavedPrice) => amounts.has(price) || corrected[key] !== facts[key];
+    const changed = prices.filter((price, at) => now && now[at]!.value !== price.value && isNamed(price));
     if (changed.length > 0) risen.set(key, { text: String(text), prices: changed.map(asWritten) });
   }
   return risen;
@@ -62,22 +65,32 @@ function isInOwnWords([first, next]: readonly SavedPrice[]): boolean {
 
 /** The saved prices that back what a work's new prices have taken the place of. */
 function risenPrices({ doubted, said, stood }: Doubts<PagePrice, SavedPrice>, saved: readonly SavedPrice[]) {
-  const before = Map.groupBy(stood, wordsAround);
-  const now = Map.groupBy(said, wordsAround);
-  const isIn = (prices: readonly PagePrice[] = [], { value }: PagePrice) =>
-    prices.some((each) => each.value === value);
-  const still = said.filter((price) => isIn(before.get(wordsAround(price)), price));
+  const before = byWords(stood);
+  const now = byWords(said);
+  const stands = (price: PagePrice) => before.get(wordsAround(price))?.has(price.value);
+  const still = new Set(said.filter(stands).map((price) => savedFor(price, saved)));
   const found = Array.from(doubted.keys()).flatMap((price) => {
     const words = wordsAround(price);
-    const [old, ...others] = (before.get(words) ?? []).filter((each) => !isIn(now.get(words), each));
-    if (!old || !others.every((each) => isIn([old], each))) return [];
-    const fact = savedFor(old, saved);
-    if (!fact || still.some((each) => isIn([old], each) && savedFor(each, saved) === fact)) return [];
-    return { price, fact, isNamed: old.names.some((terms) => !terms.isDisjointFrom(fact.terms)) };
+    const gone = [...(before.get(words)?.values() ?? [])].filter(({ value }) => !now.get(words)!.has(value));
+    const [old] = gone;
+    const fact = gone.length === 1 && savedFor(old!, saved);
+    return fact && !still.has(fact) ? { price, fact, likeness: likeness(old!, fact) } : [];
   });
-  // "Cut 40" is the "Haircut $40" of a page that "fade 48" beside it is of.
-  const named = new Set(found.flatMap(({ fact, isNamed }) => (isNamed ? fact.factKey : [])));
-  return new Map(found.flatMap(({ price, fact }) => (named.has(fact.factKey) ? [[fact, price]] : [])));
+  // Other things cost as much.
+  return Map.groupBy(found, ({ fact }) => fact)
+    .entries()
+    .flatMap(([fact, alike]) => {
+      const [best, next] = alike.toSorted((one, other) => other.likeness - one.likeness);
+      const isMeant = best!.likeness > (next?.price.value === best!.price.value ? 0 : (next?.likeness ?? 0));
+      return isMeant ? [[fact, best!.price] as const] : [];
+    });
+}
+
+function byWords(prices: readonly PagePrice[]): Map<string, Map<string, PagePrice>> {
+  const found = new Map<string, Map<string, PagePrice>>();
+  for (const price of prices)
+    found.getOrInsertComputed(wordsAround(price), () => new Map()).set(price.value, price);
+  return found;
 }
 
 function wordsAround(price: PagePrice): string {

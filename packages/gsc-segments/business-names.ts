@@ -28,7 +28,7 @@ const SENTENCE_END = /\n|[!?]\s|(?<=\p{L}{5})\.\s/u;
 const NAME_END = /(?<=\p{L}{5})\.\s|\s\p{Pd}+\s|[^\p{L}\p{M}\p{N}\p{Zs}\p{Pd}'’&+./]/u;
 /** What stands before a name with a capital, and is no part of it: "Try Salt & Vine." */
 const LEADS_TO_NAME =
-  /^(?:and|ask|at|both|call|choose|consider|contact|dr|for|from|if|is|like|see|the|try|visit|while|with)$/i;
+  /^(?:also|and|ask|at|book|both|call|choose|consider|contact|dr|for|from|if|is|like|see|the|try|use|visit|while|with|yes)$/i;
 
 /**
  * Tells whether a title or a search has one of some names. With `longerNames`, one of a single word can be how a longer one

@@ -10,7 +10,6 @@ import { requireIdentity } from '../sites/require-identity.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { createSite, updateSite } from '../sites/save-site.ts';
 import { segmentationOf } from '../sites/segmentation.ts';
-import { judgeAnswersOf } from '../visibility/judge-answers-again.ts';
 
 export const siteHandlers = {
   'sites.list': (filter, { stores }) => ({ sites: listSites(stores.workspace, filter) }),
@@ -36,10 +35,5 @@ export const siteHandlers = {
     return isAsync ? started : service.jobs.finished(started);
   },
   'sites.create': async (input, service) => ({ site: await createSite(service, input) }),
-  'sites.update': async (input, service) => {
-    const { brand_exclude_regex: terms } = requireSite(service.stores.workspace, { siteUid: input.siteUid });
-    const site = await updateSite(service, input);
-    if (site.brand_exclude_regex !== terms) await judgeAnswersOf(service.stores, site);
-    return { site };
-  },
+  'sites.update': async (input, service) => ({ site: await updateSite(service, input) }),
 } satisfies Partial<Handlers>;

@@ -11,7 +11,9 @@ import { judgeAnswersAgain } from './judge-answers-again.ts';
 test('answers of earlier versions are judged once more, as those to come are', async () => {
   const { call, service } = await startWorld({ dueTasks: [judgeAnswersAgain] });
   const { workspace, layout } = service.context.stores;
-  const siteUid = siteIn(workspace, { name: 'Perthplumbers', domain: 'perthplumbers.example' });
+  const siteUid = siteIn(workspace, {
+    ...{ name: 'Perthplumbers', domain: 'perthplumbers.example', brand_exclude_regex: 'perth taps' },
+  });
   const keep = async (
     text: string,
     found: { mentioned: boolean; competitors?: string[]; matchedEntities?: string[] },
@@ -21,6 +23,7 @@ test('answers of earlier versions are judged once more, as those to come are', a
       ...{ cited: true, answerBlobSha256: await saveEvidence(layout, text), ...found },
     });
   await keep('Ask Perth Plumbers.', { mentioned: false, competitors: ['Perth Plumbers', 'Tap Co'] });
+  await keep('Ask Perth Taps.', { mentioned: false, competitors: ['Perth Taps', 'Tap Co'] });
   await keep('Ask Tap Co.', { mentioned: false, competitors: ['Tap Co'] });
   await keep('See the list.', { mentioned: true });
   await keep('Most perth plumbers are dear.', { mentioned: true, matchedEntities: ['Perthplumbers'] });
@@ -33,16 +36,11 @@ test('answers of earlier versions are judged once more, as those to come are', a
   ]);
   expect(judged.sort()).toEqual([
     ['Ask Perth Plumbers.', 1, 1, '["Tap Co"]'],
+    ['Ask Perth Taps.', 1, 1, '["Tap Co"]'],
     ['Ask Swan Taps.', 1, 1, '[]'],
     ['Ask Tap Co.', 0, 1, '["Tap Co"]'],
     ['Most perth plumbers are dear.', 0, 1, '[]'],
     ['See swantaps.example.', 1, 1, '[]'],
     ['See the list.', 1, 1, '[]'],
   ]);
-
-  await call('sites.update', { siteUid, brandExcludeRegex: 'tap co' });
-  const [byTerm] = listVisibilityObservations(workspace, siteUid).filter(
-    (each) => each.batch_id === 'Ask Tap Co.',
-  );
-  expect(byTerm).toMatchObject({ mentioned: 1, competitors_json: '[]' });
 });

@@ -101,7 +101,8 @@ const pricesIn = readOnce((written): SavedPrice[] => {
   const prices = phrasesOf(plainPage(text), stated, NAMING)
     .map((phrase): SavedPrice => {
       const { before, behind } = phrase;
-      const label = [key, phrase.intro].filter(namesOthers).join(' ');
+      // "No call-out fee. $75 by day" is none for a call-out.
+      const label = [key, phrase.intro].filter((line) => amountsOn(line).length === 0).join(' ');
       const terms = weighed(`${label}\n${before} $ ${behind}`);
       // Of {"oven": "$60, if you book a clean"}, the key alone is the name.
       const name = stated.length === 1 && topic.size > 0 ? topic : new Set(terms.keys());

@@ -24,7 +24,7 @@ export function risenFacts(
   corrected: FactValues,
 ): Map<string, RisenFact> {
   const { facts, asked = {} } = doubts.grounds;
-  const saved = savedPrices(facts);
+  const saved = pricesOf(facts);
   const byKey = Map.groupBy(saved, ({ factKey }) => factKey);
   const amounts = new Map<SavedPrice, string>();
   for (const [key, prices] of byKey) {
@@ -32,7 +32,10 @@ export function risenFacts(
     for (const [at, price] of prices.entries())
       if (now && now[at]!.value !== price.value) amounts.set(price, now[at]!.phrase?.extracted ?? '');
   }
-  const asTheyWere = saved.filter((price) => !amounts.has(price));
+  const asTheyWere = saved.filter(
+    (price) =>
+      !amounts.has(price) && (!process.env.VAR?.includes('S') || isInOwnWords(byKey.get(price.factKey)!)),
+  );
   for (const [price, risen] of risenPrices(doubts, asTheyWere)) amounts.set(price, amountFor(price, risen));
   const risen = new Map<string, RisenFact>();
   for (const [key, prices] of byKey) {
@@ -54,8 +57,13 @@ export function risenFacts(
 
 /** The prices of a fact as another text of it has them, if only amounts differ there. */
 function inOtherText(prices: readonly SavedPrice[], text: unknown): SavedPrice[] | undefined {
-  const others = savedPrices({ [prices[0]!.factKey]: text ?? null });
+  const others = pricesOf({ [prices[0]!.factKey]: text ?? null });
   return others.length === prices.length ? others : undefined;
+}
+
+/** Without what is only some number there. */
+function pricesOf(facts: FactValues): SavedPrice[] {
+  return savedPrices(facts).filter(({ isNumber }) => !isNumber);
 }
 
 /** Each page that has a price in the words of a fact corrects that by itself. */
@@ -94,9 +102,16 @@ function byWords(prices: readonly PagePrice[]): Map<string, Map<string, PagePric
 }
 
 function wordsAround(price: PagePrice): string {
-  return wordingOf(price).replace(writtenAmount(price), '');
+  // Who writes a text for a page sets other marks: "Follow-up - $95" and "Follow-up: $95".
+  return (
+    wordingOf(price)
+      .replace(writtenAmount(price), '')
+      .toLowerCase()
+      .match(/[\p{L}\d]+/gu)
+      ?.join(' ') ?? ''
+  );
 }
 
 function asWritten({ phrase }: SavedPrice): string {
-  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`);
+  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`).replace(/^\/ /, '');
 }

@@ -22,6 +22,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { presentAddresses } from '../../sites/own-hosts.ts';
+import { standingFacts, valuesOf } from '../facts-for-claims.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { mayLack } from '../may-lack.ts';
@@ -103,11 +104,14 @@ async function examine(
   const toAudit = change
     ? { mirror: change.mirror.folder, files: await changedFiles(change.mirror, change.base, change.head) }
     : { summary: summary ?? '', pages };
-  const [checked] = await auditWork(
-    [{ work: toAudit, grounds: groundsOf(service.stores, order, site) }],
-    signal,
-  );
+  const grounds = groundsOf(service.stores, order, site);
+  const saved = valuesOf(standingFacts(workspace, site.site_uid));
+  const [checked] = await auditWork([{ work: toAudit, grounds }], signal);
   const { factsToSave, questions, ...claimAudit } = checked!;
+  const replaced = Object.entries(factsToSave).filter(([key]) => key in saved);
+  const factsKnown = Object.fromEntries(
+    replaced.map(([key, text]) => [key, [saved[key], grounds.asked?.[key], text]]),
+  );
 
   progress({ done: 2, label: 'Looking at the preview' });
   // A page can lead or refer to anybody, with what the agent wrote into its address.
@@ -131,7 +135,17 @@ async function examine(
     ...previewDoubts(canaryResult),
   ];
   progress({ done: 3 });
-  return { before, saidBefore, build, claimAudit, factsToSave, canaryResult, conflict, needsInputReasons };
+  return {
+    before,
+    saidBefore,
+    build,
+    claimAudit,
+    factsToSave,
+    factsKnown,
+    canaryResult,
+    conflict,
+    needsInputReasons,
+  };
 }
 
 /** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */

@@ -19,9 +19,9 @@ import { Checkbox } from '../../../../components/pieces/toggle.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
 import forms from '../../form.module.css';
 import { UnreadableNotices } from '../../unreadable-notices.tsx';
-import { splitPastedQueries } from '../typed-lists.ts';
 import { QueryActions } from './query-actions.tsx';
 import { KIND_LABEL, locationLabel } from './query-labels.ts';
+import { splitPastedQueries } from './split-pasted-queries.ts';
 import styles from './tracked-queries-editor.module.css';
 
 const LONGEST_QUERY = 200;

@@ -43,6 +43,8 @@ export const pageChangeSchema = z.strictObject({
       removedCount: z.number(),
     })
     .nullable(),
+  /** The path of a page that is new since the previous check, if a link there is all that changed. */
+  newPage: z.string().exactOptional(),
   release: z.strictObject({ id: z.string(), title: z.string(), date: z.string() }).nullable(),
   performance: z.strictObject({
     state: z.enum(['ready', 'waiting', 'incomplete', 'unlinked']),

@@ -4,7 +4,6 @@ import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/wor
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS } from '#shared/durations.ts';
-import { isMenuChange } from '#shared/history/is-menu-change.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -25,6 +24,8 @@ export interface FoundChange {
 export type ChangedField = keyof typeof COLUMNS;
 
 const DAYS = 30;
+/** What a link may bring to a page's text: entries in the menu and the footer, and some lines about where it leads. */
+const WORDS_OF_LINK = 40;
 
 const COLUMNS = {
   title: 'title',
@@ -113,21 +114,34 @@ function changedFields(before: PageContentHashRow, after: PageContentHashRow): C
  * The release that went live between two checks of a page that it touches. A new or removed page also changes the menus
  * of all others, which then have nothing else that is new.
  */
-function releaseOf(
-  { url, day, previousDay, fields, before, after }: Omit<FoundChange, 'release'>,
-  releases: readonly ReleaseRow[],
-): ReleaseRow | null {
+function releaseOf(change: Omit<FoundChange, 'release'>, releases: readonly ReleaseRow[]): ReleaseRow | null {
+  const { url, day, previousDay, fields, before, after } = change;
   const ofDays = releases.filter(({ release_date: date }) => date >= previousDay && date <= day);
   const touching = (path: string) => ofDays.find((one) => releaseCoversPage(releasePages(one), path)) ?? null;
   const own = touching(URL.parse(url)?.pathname ?? url);
   if (own || !fields.includes('links') || ofDays.length === 0) return own;
 
-  const [was, is] = [before, after].map((page) => new Set<string>(JSON.parse(page.internal_links_json!)));
+  const [was, is] = [linksOf(before), linksOf(after)];
   // A link that gave way to a new one needs no release of its own: lists of the latest pages lose their oldest.
-  const links = [...was!.symmetricDifference(is!)].filter(
-    (link) => is!.has(link) || is!.isSubsetOf(was!) || touching(link),
+  const links = [...was.symmetricDifference(is)].filter(
+    (link) => is.has(link) || is.isSubsetOf(was) || touching(link),
   );
   const [first = null, ...others] = links.map(touching);
-  const isMenu = isMenuChange(fields, links.length, before.word_count, after.word_count);
-  return isMenu && !others.includes(null) ? first : null;
+  return isMenuChange(change, links.length) && !others.includes(null) ? first : null;
+}
+
+/** Of a check that knows them */
+export function linksOf({ internal_links_json: links }: PageContentHashRow): Set<string> {
+  return new Set(JSON.parse(links!));
+}
+
+/** Whether other links, and what is said of them, may be all that changed: a new page changes the menus of all others. */
+export function isMenuChange(
+  { fields, before, after }: Omit<FoundChange, 'release'>,
+  links: number,
+): boolean {
+  // An unknown count is no few words.
+  const words = Math.abs((after.word_count ?? Number.NaN) - (before.word_count ?? Number.NaN));
+  const mayBeMenu = fields.includes('links') && fields.every((field) => ['text', 'links'].includes(field));
+  return mayBeMenu && words <= links * WORDS_OF_LINK;
 }

@@ -24,7 +24,8 @@ import { type SearchProperty, searchPropertyOf } from '../../sites/search-proper
 import { withoutParameters } from '../../sites/without-parameters.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
-import { type FoundChange, foundChanges } from './found-changes.ts';
+import { type FoundChange, foundChanges, linksOf } from './found-changes.ts';
+import { newPageOf } from './new-page.ts';
 
 const MOST_LISTED = 60;
 const MOST_LINKS = 20;
@@ -50,11 +51,17 @@ export function pageChanges(
     stale: through !== null && isSearchStale(through, now),
     latestObservedAt: listPageContentHashes(workspace, siteUid, null, 1, 'site')[0]?.observed_at ?? null,
     total: held.length,
-    changes: held.slice(0, MOST_LISTED).map((change) => shownChange(change, performance(change))),
+    changes: held
+      .slice(0, MOST_LISTED)
+      .map((change) => shownChange(change, newPageOf(workspace, change, all, now), performance(change))),
   };
 }
 
-function shownChange(change: FoundChange, performance: PageChange['performance']): PageChange {
+function shownChange(
+  change: FoundChange,
+  newPage: string | null,
+  performance: PageChange['performance'],
+): PageChange {
   const { before, after, release } = change;
   const { url, path, variant } = withoutParameters(change.url);
   return {
@@ -69,6 +76,7 @@ function shownChange(change: FoundChange, performance: PageChange['performance']
     before: observation(before),
     after: observation(after),
     links: changedLinks(before, after),
+    ...(newPage !== null && { newPage }),
     release: release && { id: String(release.id), title: release.label, date: release.release_date },
     performance,
   };
@@ -87,8 +95,7 @@ function observation(page: PageContentHashRow): PageObservation {
 /** Null when the links of one of the two checks aren't known. */
 function changedLinks(before: PageContentHashRow, after: PageContentHashRow): PageChange['links'] {
   if (before.internal_links_json === null || after.internal_links_json === null) return null;
-  const was = new Set<string>(JSON.parse(before.internal_links_json));
-  const is = new Set<string>(JSON.parse(after.internal_links_json));
+  const [was, is] = [linksOf(before), linksOf(after)];
   const added = [...is.difference(was)];
   const removed = [...was.difference(is)];
   return {

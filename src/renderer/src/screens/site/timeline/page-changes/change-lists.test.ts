@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PageChange } from '#shared/history/page-changes.ts';
-import { type ChangeFilter, canSeedRelease, filterChanges, identity, releasedPage } from './change-lists.ts';
+import { type ChangeFilter, canSeedRelease, filterChanges, identity } from './change-lists.ts';
 
 const observation = { title: null, h1: null, canonical: null, wordCount: null, textHash: null };
 const period = { startDate: '', endDate: '', knownDays: 0, clicks: null, impressions: null };
@@ -42,38 +42,6 @@ test('a list holds what was asked for, and of a requested day only what no relea
 test('pages that differ only in hidden parameters are told apart', () => {
   const [one, other] = ['1f', '2e'].map((variant) => identity(change('/a', '2026-12-03', { variant })));
   expect(one).not.toBe(other);
-});
-
-test('a release is about the page that the menus newly lead to, or else about the changed page', () => {
-  const linking = (path: string, added: string[], words = 2, more: Partial<PageChange> = {}) =>
-    change(path, '2026-12-03', {
-      fields: ['text', 'links'],
-      before: { ...observation, wordCount: 100 },
-      after: { ...observation, wordCount: 100 + words },
-      links: { added, removed: [], addedCount: added.length, removedCount: 0 },
-      ...more,
-    });
-  const changes = [
-    linking('/', ['/new'], 30),
-    linking('/find', ['/new'], 2, { queryOmitted: true }),
-    linking('/retitled', ['/new'], 2, { fields: ['title', 'text', 'links'] }),
-    linking('/rewritten', ['/new'], 60),
-    linking('/gallery', ['/photo.jpg']),
-    linking('/blog', ['/new', '/newer']),
-    linking('/shop', ['/photo.jpg'], 2, { day: '2026-12-10' }),
-    change('/team', '2026-12-03', { fields: ['text'] }),
-  ];
-  expect(changes.map((one) => releasedPage(one, changes).path)).toEqual([
-    '/new',
-    '/new',
-    '/retitled',
-    '/rewritten',
-    '/gallery',
-    '/blog',
-    '/shop',
-    '/team',
-  ]);
-  expect(releasedPage(changes[1]!, changes).queryOmitted).toBe(false);
 });
 
 test.each([

@@ -1,4 +1,3 @@
-import { isMenuChange } from '#shared/history/is-menu-change.ts';
 import type { PageChange } from '#shared/history/page-changes.ts';
 import type { ChangedPage } from '../releases/release-draft.ts';
 
@@ -36,19 +35,9 @@ export function variantLabel({ variant }: Pick<PageChange, 'variant'>): string {
   return variant ? `Variant ${variant}` : 'URL variant';
 }
 
-/**
- * The page that a release of the change is about. A new link that other pages have too is one of the menu, and where it
- * leads is what went live. A page that alone has a new link was itself edited.
- */
-export function releasedPage(change: PageChange, changes: readonly PageChange[]): ChangedPage {
-  const { path, day, queryOmitted = false, fields, before, after, links } = change;
-  const [link, ...others] = links?.added ?? [];
-  const isMenu =
-    link !== undefined &&
-    others.length === 0 &&
-    isMenuChange(fields, 1, before.wordCount, after.wordCount) &&
-    changes.some((one) => one.path !== path && one.day === day && one.links?.added.includes(link));
-  return isMenu ? { path: link, day, queryOmitted: false } : { path, day, queryOmitted };
+/** The page that a release of the change is about. */
+export function releasedPage({ path, day, queryOmitted = false, newPage }: PageChange): ChangedPage {
+  return newPage === undefined ? { path, day, queryOmitted } : { path: newPage, day, queryOmitted: false };
 }
 
 /** A release names its pages in one line, parted by commas. */

@@ -22,7 +22,7 @@ interface ComparisonProps {
 /** One page as two checks found it, and how it did in search before and after. */
 export function Comparison({ change, report, isSaved }: ComparisonProps) {
   const { url, queryOmitted, fields, links, release } = change;
-  const released = releasedPage(change, report.changes);
+  const released = releasedPage(change);
   const instant = (at: string) => formatTimestamp(at, { timeZone: report.timeZone });
   return (
     <section aria-label="Selected change" className={styles.comparison}>

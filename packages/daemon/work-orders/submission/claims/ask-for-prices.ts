@@ -25,20 +25,23 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const { answers, refused } = answersTo(doubts);
   const beside = answersBeside(answers, doubts);
   const risen = risenFacts(doubts, answers.facts);
-  const corrected = new Set(answers.keys.values());
-  for (const key of corrected) answers.facts[key] = risen.get(key)?.text ?? answers.facts[key];
+  for (const [key, { text }] of risen) answers.facts[key] = text;
   // Whoever saved the words of two orders would lose the first. But an order that got what it asked for waits no longer.
   const isAwaited = (key: string) => key in asked && ![facts[key], answers.facts[key]].includes(asked[key]);
+  const corrected = new Set(answers.keys.values());
   // What goes on from another order's words names all that these change.
-  const others = [...risen].filter(([key]) => !corrected.has(key) || isAwaited(key));
+  const named = [...risen].filter(([key]) => !corrected.has(key) || isAwaited(key));
   const waysOut = (price: PagePrice) => {
     const key = answers.keys.get(price);
     if (key === undefined) return refused.has(price) ? inTwoWays(price) : [];
     const keyBeside = beside.keys.get(price);
-    const inOneWay = answers.toSave(keyBeside ? 'only the work is' : 'the work is', key);
-    const toWait = `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`;
-    const change = isAwaited(key) ? (risen.has(key) ? [] : [toWait]) : [inOneWay];
-    return [...(keyBeside ? [beside.toSave('both are', keyBeside)] : []), ...change];
+    const ways = keyBeside ? [beside.toSave('both are', keyBeside)] : [];
+    if (!isAwaited(key)) ways.push(answers.toSave(keyBeside ? 'only the work is' : 'the work is', key));
+    else if (!risen.has(key))
+      ways.push(
+        `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`,
+      );
+    return ways;
   };
   // What may well stay as it is isn't kept from other orders.
   const open = new Set(Array.from(beside.keys.keys(), (price) => answers.keys.get(price)!));
@@ -47,13 +50,13 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
     factsToSave: {
       ...Object.fromEntries(kept),
       ...beside.factsToSave(),
-      ...Object.fromEntries(others.map(([key, { text }]) => [key, text])),
+      ...Object.fromEntries(named.map(([key, { text }]) => [key, text])),
     },
     questions: [
       ...Array.from(doubted, ([price, judgement]) =>
         judgement.status === 'mismatch' ? waysOut(price) : answers.question(price, judgement),
       ).flat(),
-      ...others.map(whetherRisen),
+      ...named.map(whetherRisen),
     ],
   };
 }

@@ -76,6 +76,14 @@ test.each([
     'massage $89',
   ],
   ['two prices are named as well', followUp, 'kids follow up $89, adults follow up $89'],
+  [
+    'several prices that it may mean have risen, and not all alike',
+    [
+      '- Follow-up, kids $89\n- Follow-up, teens $89\n- Follow-up, adults $89',
+      '- Follow-up, kids $95\n- Follow-up, teens $95\n- Follow-up, adults $99',
+    ],
+    'follow up $89',
+  ],
   ['it calls the price quite otherwise', followUp, 'massage $89'],
   ['the page has another price for something new', ['', followUp[1]], 'standard follow up $89'],
 ] as const)('no fact is named where %s', (_, page, fact) => {

@@ -24,46 +24,38 @@ export function risenFacts(
   corrected: FactValues,
 ): Map<string, RisenFact> {
   const { facts, asked = {} } = doubts.grounds;
-  const saved = pricesOf(facts);
+  const saved = savedPrices(facts);
   const byKey = Map.groupBy(saved, ({ factKey }) => factKey);
-  const amounts = new Map<SavedPrice, string>();
-  for (const [key, prices] of byKey) {
-    const now = inOtherText(prices, corrected[key]);
-    for (const [at, price] of prices.entries())
-      if (now && now[at]!.value !== price.value) amounts.set(price, now[at]!.phrase?.extracted ?? '');
-  }
-  const asTheyWere = saved.filter(
-    (price) =>
-      !amounts.has(price) && (!process.env.VAR?.includes('S') || isInOwnWords(byKey.get(price.factKey)!)),
-  );
-  for (const [price, risen] of risenPrices(doubts, asTheyWere)) amounts.set(price, amountFor(price, risen));
+  const amounts = new Map([...byKey].flatMap(([key, prices]) => changedAmounts(prices, corrected[key])));
+  const uncorrected = saved.filter((price) => !amounts.has(price));
+  for (const [price, successor] of successors(doubts, uncorrected))
+    amounts.set(price, amountFor(price, successor));
   const risen = new Map<string, RisenFact>();
   for (const [key, prices] of byKey) {
-    if (!isInOwnWords(prices) || !prices.some((price) => amounts.has(price))) continue;
-    let text = inOtherText(prices, asked[key]) ? asked[key] : facts[key];
+    if (!isInOwnWords(prices)) continue;
+    const withOthers = new Map([...changedAmounts(prices, asked[key]), ...amounts]);
+    const written = { [key]: facts[key] };
     for (const [at, price] of prices.entries()) {
-      const place = amounts.has(price) && inOtherText(prices, text)?.[at];
-      const [answer] = place ? correction(place, amounts.get(price)!, { [key]: text }) : [];
-      text = answer?.[1] ?? text;
+      const place = withOthers.has(price) && savedPrices(written)[at];
+      if (place)
+        Object.assign(written, Object.fromEntries(correction(place, withOthers.get(price)!, written)));
     }
-    const now = inOtherText(prices, text);
     // Where the work contradicts it, what another order asks for may be wrong as well, so that is named too.
     const isNamed = (price: SavedPrice) => amounts.has(price) || corrected[key] !== facts[key];
-    const changed = prices.filter((price, at) => now && now[at]!.value !== price.value && isNamed(price));
-    if (changed.length > 0) risen.set(key, { text: String(text), prices: changed.map(asWritten) });
+    const old = changedAmounts(prices, written[key]).flatMap(([price]) => (isNamed(price) ? price : []));
+    if (old.length > 0) risen.set(key, { text: String(written[key]), prices: old.map(asWritten) });
   }
   return risen;
 }
 
-/** The prices of a fact as another text of it has them, if only amounts differ there. */
-function inOtherText(prices: readonly SavedPrice[], text: unknown): SavedPrice[] | undefined {
-  const others = pricesOf({ [prices[0]!.factKey]: text ?? null });
-  return others.length === prices.length ? others : undefined;
-}
-
-/** Without what is only some number there. */
-function pricesOf(facts: FactValues): SavedPrice[] {
-  return savedPrices(facts).filter(({ isNumber }) => !isNumber);
+/** What the prices of a fact cost in another text of it, where only amounts differ. */
+function changedAmounts(prices: readonly SavedPrice[], text: unknown): [SavedPrice, string][] {
+  const others = savedPrices({ [prices[0]!.factKey]: text ?? null });
+  if (others.length !== prices.length) return [];
+  return prices.flatMap((price, at) => {
+    const { value, phrase } = others[at]!;
+    return phrase && value !== price.value ? [[price, phrase.extracted]] : [];
+  });
 }
 
 /** Each page that has a price in the words of a fact corrects that by itself. */
@@ -71,47 +63,39 @@ function isInOwnWords([first, next]: readonly SavedPrice[]): boolean {
   return !IN_WORDS_OF_PAGES.test(first!.factKey) || first!.text === next?.text;
 }
 
-/** The saved prices that back what a work's new prices have taken the place of. */
-function risenPrices({ doubted, said, stood }: Doubts<PagePrice, SavedPrice>, saved: readonly SavedPrice[]) {
-  const before = byWords(stood);
-  const now = byWords(said);
-  const stands = (price: PagePrice) => before.get(wordsAround(price))?.has(price.value);
-  const still = new Set(said.filter(stands).map((price) => savedFor(price, saved)));
+/** Finds the new price that stands in the words of an old one, for each saved price that backed that and nothing else now. */
+function successors({ doubted, said, stood }: Doubts<PagePrice, SavedPrice>, saved: readonly SavedPrice[]) {
+  const before = new Map(stood.map((price) => [inItsWords(price), price]));
+  const now = new Set(said.map(inItsWords));
+  const { still = [], gone = [] } = Object.groupBy(before, ([words]) => (now.has(words) ? 'still' : 'gone'));
+  const backing = new Set(still.map(([, price]) => savedFor(price, saved)));
+  const goneByWords = Map.groupBy(
+    gone.map(([, price]) => price),
+    wordsAround,
+  );
   const found = Array.from(doubted.keys()).flatMap((price) => {
-    const words = wordsAround(price);
-    const gone = [...(before.get(words)?.values() ?? [])].filter(({ value }) => !now.get(words)!.has(value));
-    const [old] = gone;
-    const fact = gone.length === 1 && savedFor(old!, saved);
-    return fact && !still.has(fact) ? { price, fact, likeness: likeness(old!, fact) } : [];
+    const [old, other] = goneByWords.get(wordsAround(price)) ?? [];
+    const fact = old && !other && savedFor(old, saved);
+    return fact && !backing.has(fact) ? { price, fact, likeness: likeness(old, fact) } : [];
   });
-  // Other things cost as much.
-  return Map.groupBy(found, ({ fact }) => fact)
-    .entries()
-    .flatMap(([fact, alike]) => {
-      const [best, next] = alike.toSorted((one, other) => other.likeness - one.likeness);
-      const isMeant = best!.likeness > (next?.price.value === best!.price.value ? 0 : (next?.likeness ?? 0));
-      return isMeant ? [[fact, best!.price] as const] : [];
-    });
-}
-
-function byWords(prices: readonly PagePrice[]): Map<string, Map<string, PagePrice>> {
-  const found = new Map<string, Map<string, PagePrice>>();
-  for (const price of prices)
-    found.getOrInsertComputed(wordsAround(price), () => new Map()).set(price.value, price);
-  return found;
+  return [...Map.groupBy(found, ({ fact }) => fact)].flatMap(([fact, alike]) => {
+    // Other things cost as much.
+    const meant = alike.find(
+      ({ price, likeness }) =>
+        likeness > 0 && alike.every((each) => each.price.value === price.value || each.likeness < likeness),
+    );
+    return meant ? [[fact, meant.price] as const] : [];
+  });
 }
 
 function wordsAround(price: PagePrice): string {
-  // Who writes a text for a page sets other marks: "Follow-up - $95" and "Follow-up: $95".
-  return (
-    wordingOf(price)
-      .replace(writtenAmount(price), '')
-      .toLowerCase()
-      .match(/[\p{L}\d]+/gu)
-      ?.join(' ') ?? ''
-  );
+  return wordingOf(price).replace(writtenAmount(price), '');
+}
+
+function inItsWords(price: PagePrice): string {
+  return `${price.value} ${wordsAround(price)}`;
 }
 
 function asWritten({ phrase }: SavedPrice): string {
-  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`).replace(/^\/ /, '');
+  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`);
 }

@@ -5,6 +5,7 @@ import { SiteRepository } from '#test/support/site-repository.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { outdatedPrice } from './outdated-price.ts';
+import { lostPrices } from './submission/claims/lost-prices.ts';
 
 test('work that has passed with a price that rises then is told and refused, until it is corrected or the price is back', async () => {
   const world = await startWorld({ dueTasks: [] });
@@ -87,3 +88,14 @@ test.each([
   expect(outdatedPrice(order, now) !== null).toBe(isOutdated);
   expect(outdatedPrice({ ...order, status: 'merged' }, now)).toBeNull();
 });
+
+test.each([
+  ['windows', 'gutters $180, roofs $420, windows $99', false],
+  ['roofs', 'gutters $180, roofs $450, windows $90', true],
+])(
+  'work that says “$180 to $420” for two prices of a fact, once that for %s has risen',
+  (_, fees, isLost) => {
+    const then = { fees: 'gutters $180, roofs $420, windows $90' };
+    expect(lostPrices(then, { fees })('fees', '$180 to $420')).toBe(isLost);
+  },
+);

@@ -1,6 +1,6 @@
 import type { Auditor, Judgement } from './auditor.ts';
 import type { Grounds } from './grounds.ts';
-import { lostPrices, pricesIn } from './lost-prices.ts';
+import { amountsOf, lostPrices } from './lost-prices.ts';
 import type { Said } from './said.ts';
 
 export interface AskedFacts {
@@ -60,7 +60,7 @@ function changedFact<Claim extends Said, Saved extends { factKey: string; text?:
   if (status === 'mismatch' && hasChanged) return matchedFactKey;
   if (auditor.category !== 'price' || !lostPrices(factsThen, facts)(key, claim.extracted)) return null;
   // The owner may have changed it for this very work, which then says the new price itself.
-  const changed = pricesIn(facts, key).difference(pricesIn(factsThen, key));
+  const changed = amountsOf(facts, key).difference(amountsOf(factsThen, key));
   const stoodThen = new Set(stood.map(({ value }) => value));
   return said.some(({ value }) => changed.has(value) && !stoodThen.has(value)) ? null : key;
 }

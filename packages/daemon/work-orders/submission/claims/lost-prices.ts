@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { remembered } from '#shared/remembered.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
-import { amountsIn, amountsOn, numbersIn } from './amounts.ts';
-import { factTexts } from './fact-texts.ts';
+import { amountsOn } from './amounts.ts';
+import { savedPrices } from './prices.ts';
 
 /**
  * Tells whether a fact no longer has what a page says of a price that it backed, of facts as they were and as they are. What
@@ -10,17 +10,18 @@ import { factTexts } from './fact-texts.ts';
  */
 export function lostPrices(then: FactValues, now: FactValues): (factKey: string, said: string) => boolean {
   const changed = Object.keys(now).filter((key) => !isDeepStrictEqual(now[key], then[key]));
-  const before = remembered((key: string) => pricesIn(then, key));
-  const after = remembered((key: string) => pricesIn(now, key));
+  const before = remembered((key: string) => amountsOf(then, key));
+  const after = remembered((key: string) => amountsOf(now, key));
   const isSaved = (factKey: string, price: string) =>
     after(factKey).has(price) || changed.some((key) => after(key).has(price) && !before(key).has(price));
+  // "Gutters and roofs for $180 to $420" has two prices.
+  const pricesSaid = (said: string) => amountsOn(said).flatMap(({ value }) => value.split('-'));
   return (factKey, said) =>
-    changed.includes(factKey) && amountsOn(said).some(({ value }) => !isSaved(factKey, value));
+    changed.includes(factKey) && pricesSaid(said).some((price) => !isSaved(factKey, price));
 }
 
-/** All amounts that a fact may state. Whoever paints for "$450 to $650" paints from $450. */
-export function pricesIn(facts: FactValues, key: string): Set<string> {
-  const texts = key in facts ? factTexts({ [key]: facts[key] }) : [];
-  const amounts = texts.flatMap((fact) => [...amountsIn(fact).map(({ value }) => value), ...numbersIn(fact)]);
-  return new Set(amounts.flatMap((value) => [value, ...value.split('-')]));
+/** Whoever paints for "$450 to $650" paints from $450. */
+export function amountsOf(facts: FactValues, key: string): Set<string> {
+  const prices = savedPrices({ [key]: facts[key] ?? null });
+  return new Set(prices.flatMap(({ value }) => [value, ...value.split('-')]));
 }

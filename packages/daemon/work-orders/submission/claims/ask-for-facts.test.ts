@@ -16,6 +16,12 @@ test.each([
     'No verified fact backs “Check-up and clean: $195”. If it is true, save these words under the fact key “prices”.',
   ],
   [
+    'of something new isn’t late where another thing cost as much',
+    'Nails: $45',
+    [{ fees: 'wash 45, cut 60' }, { fees: 'wash 49, cut 60' }],
+    'No verified fact backs “Nails: $45”. If it is true, save these words under the fact key “prices”.',
+  ],
+  [
     'of something new isn’t late where the work itself has raised what cost as much',
     'Wash: $49\n\nNails: $45',
     [{ prices: 'Wash: $45' }, { prices: 'Wash: $49' }],

@@ -58,7 +58,8 @@ function changedFact<Claim extends Said, Saved extends { factKey: string; text?:
   // Of a list, only another price may have changed.
   const hasChanged = textsThen.length > 0 && !textsThen.includes(fact?.text);
   if (status === 'mismatch' && hasChanged) return matchedFactKey;
-  if (auditor.category !== 'price' || !lostPrices(factsThen, facts)(key, claim.extracted)) return null;
+  const spokeOfIt = savedThen.some((each) => each.factKey === key && auditor.speaksOf?.(claim, each));
+  if (!spokeOfIt || !lostPrices(factsThen, facts)(key, claim.extracted)) return null;
   // The owner may have changed it for this very work, which then says the new price itself.
   const changed = amountsOf(facts, key).difference(amountsOf(factsThen, key));
   const stoodThen = new Set(stood.map(({ value }) => value));

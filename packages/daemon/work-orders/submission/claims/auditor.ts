@@ -20,6 +20,8 @@ export interface Auditor<Claim extends Said, Saved> {
   subject(claim: Claim): string;
   /** Whether a claim that is gone may be another one in new words. */
   mayBeReworded(gone: Claim, claim: Claim): boolean;
+  /** Whether a claim speaks of what a fact does, where many things can have the same value. */
+  speaksOf?(claim: Claim, saved: Saved): boolean;
   /** Whether the pages say a claim already, where it takes more to tell than its value and `mayBeReworded`. */
   isSaidAgain?(claim: Claim, stood: readonly Claim[]): boolean;
   /** Finds what was saved since the pages made a claim, where `judge` leaves it open whether it speaks of the same. */

@@ -28,6 +28,7 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
     return [...name.union(wordsIn(behind)), ...counted, sort].sort().join(' ');
   },
   mayBeReworded,
+  speaksOf: (price, { terms }) => terms.keys().some((term) => termsSaid(price).has(term)),
   isSaidAgain,
   judgeOld,
 };

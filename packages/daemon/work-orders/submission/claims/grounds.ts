@@ -97,7 +97,7 @@ function askedForOthers(
   return Object.fromEntries(
     inTheirOrder.flatMap(({ factsToSave, claimAudit, handedInAt }) =>
       Object.entries(factsToSave ?? keysQuotedIn(claimAudit)).filter(
-        ([key]) => !(savedAt.get(key)! > handedInAt),
+        ([key]) => (savedAt.get(key) ?? '') <= handedInAt,
       ),
     ),
   );

@@ -58,7 +58,7 @@ function changedAmounts(prices: readonly SavedPrice[], text: unknown): [SavedPri
   });
 }
 
-/** Each page that has a price in the words of a fact corrects that by itself. */
+/** What was saved in the words of pages has a part for each price, and work on its page contradicts and corrects that. */
 function isInOwnWords([first, next]: readonly SavedPrice[]): boolean {
   return !IN_WORDS_OF_PAGES.test(first!.factKey) || first!.text === next?.text;
 }

@@ -30,18 +30,15 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
   const isAwaited = (key: string) => key in asked && ![facts[key], answers.facts[key]].includes(asked[key]);
   const corrected = new Set(answers.keys.values());
   // What goes on from another order's words names all that these change.
-  const named = [...risen].filter(([key]) => !corrected.has(key) || isAwaited(key));
+  const named = new Map([...risen].filter(([key]) => !corrected.has(key) || isAwaited(key)));
   const waysOut = (price: PagePrice) => {
     const key = answers.keys.get(price);
     if (key === undefined) return refused.has(price) ? inTwoWays(price) : [];
     const keyBeside = beside.keys.get(price);
-    const ways = keyBeside ? [beside.toSave('both are', keyBeside)] : [];
-    if (!isAwaited(key)) ways.push(answers.toSave(keyBeside ? 'only the work is' : 'the work is', key));
-    else if (!risen.has(key))
-      ways.push(
-        `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`,
-      );
-    return ways;
+    const change = isAwaited(key)
+      ? `Another Work Order asks for the fact “${key}” too. Settle that one first, then have this one checked again.`
+      : answers.toSave(keyBeside ? 'only the work is' : 'the work is', key);
+    return [keyBeside ? beside.toSave('both are', keyBeside) : [], named.has(key) ? [] : change].flat();
   };
   // What may well stay as it is isn't kept from other orders.
   const open = new Set(Array.from(beside.keys.keys(), (price) => answers.keys.get(price)!));
@@ -50,13 +47,13 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
     factsToSave: {
       ...Object.fromEntries(kept),
       ...beside.factsToSave(),
-      ...Object.fromEntries(named.map(([key, { text }]) => [key, text])),
+      ...Object.fromEntries(Array.from(named, ([key, { text }]) => [key, text])),
     },
     questions: [
       ...Array.from(doubted, ([price, judgement]) =>
         judgement.status === 'mismatch' ? waysOut(price) : answers.question(price, judgement),
       ).flat(),
-      ...named.map(whetherRisen),
+      ...Array.from(named, whetherRisen),
     ],
   };
 }

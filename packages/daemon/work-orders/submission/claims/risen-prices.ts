@@ -67,12 +67,11 @@ function isInOwnWords([first, next]: readonly SavedPrice[]): boolean {
 function successors({ doubted, said, stood }: Doubts<PagePrice, SavedPrice>, saved: readonly SavedPrice[]) {
   const before = new Map(stood.map((price) => [inItsWords(price), price]));
   const now = new Set(said.map(inItsWords));
-  const { still = [], gone = [] } = Object.groupBy(before, ([words]) => (now.has(words) ? 'still' : 'gone'));
-  const backing = new Set(still.map(([, price]) => savedFor(price, saved)));
-  const goneByWords = Map.groupBy(
-    gone.map(([, price]) => price),
-    wordsAround,
+  const { still = [], gone = [] } = Object.groupBy(before.values(), (price) =>
+    now.has(inItsWords(price)) ? 'still' : 'gone',
   );
+  const backing = new Set(still.map((price) => savedFor(price, saved)));
+  const goneByWords = Map.groupBy(gone, wordsAround);
   const found = Array.from(doubted.keys()).flatMap((price) => {
     const [old, other] = goneByWords.get(wordsAround(price)) ?? [];
     const fact = old && !other && savedFor(old, saved);

@@ -24,7 +24,7 @@ export function risenFacts(
   corrected: FactValues,
 ): Map<string, RisenFact> {
   const { facts, asked = {} } = doubts.grounds;
-  const saved = savedPrices(facts);
+  const saved = pricesOf(facts);
   const byKey = Map.groupBy(saved, ({ factKey }) => factKey);
   const amounts = new Map([...byKey].flatMap(([key, prices]) => changedAmounts(prices, corrected[key])));
   const uncorrected = saved.filter((price) => !amounts.has(price));
@@ -36,7 +36,7 @@ export function risenFacts(
     const withOthers = new Map([...changedAmounts(prices, asked[key]), ...amounts]);
     const written = { [key]: facts[key] };
     for (const [at, price] of prices.entries()) {
-      const place = withOthers.has(price) && savedPrices(written)[at];
+      const place = withOthers.has(price) && pricesOf(written)[at];
       if (place)
         Object.assign(written, Object.fromEntries(correction(place, withOthers.get(price)!, written)));
     }
@@ -50,12 +50,17 @@ export function risenFacts(
 
 /** What the prices of a fact cost in another text of it, where only amounts differ. */
 function changedAmounts(prices: readonly SavedPrice[], text: unknown): [SavedPrice, string][] {
-  const others = savedPrices({ [prices[0]!.factKey]: text ?? null });
+  const others = pricesOf({ [prices[0]!.factKey]: text ?? null });
   if (others.length !== prices.length) return [];
   return prices.flatMap((price, at) => {
     const { value, phrase } = others[at]!;
     return phrase && value !== price.value ? [[price, phrase.extracted]] : [];
   });
+}
+
+/** Without what is only some number there. */
+function pricesOf(facts: FactValues): SavedPrice[] {
+  return savedPrices(facts).filter(({ isNumber }) => !isNumber);
 }
 
 /** What was saved in the words of pages has a part for each price, and work on its page contradicts and corrects that. */
@@ -87,8 +92,10 @@ function successors({ doubted, said, stood }: Doubts<PagePrice, SavedPrice>, sav
   });
 }
 
+/** Who writes a text for a page sets other marks: "Follow-up - $95" and "Follow-up: $95". */
 function wordsAround(price: PagePrice): string {
-  return wordingOf(price).replace(writtenAmount(price), '');
+  const words = wordingOf(price).replace(writtenAmount(price), '').toLowerCase();
+  return words.match(/[\p{L}\d]+/gu)?.join(' ') ?? '';
 }
 
 function inItsWords(price: PagePrice): string {
@@ -96,5 +103,5 @@ function inItsWords(price: PagePrice): string {
 }
 
 function asWritten({ phrase }: SavedPrice): string {
-  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`);
+  return withoutMarks(`${phrase!.before}${phrase!.extracted}${phrase!.behind}`).replace(/^\/ /, '');
 }

@@ -99,9 +99,14 @@ test("of several businesses in Google's own file, the one with the site's name i
   const { call, siteUid } = await worldWithSite();
   const { csvText, fileName } = googlesFile('2026-11-1 - 2026-11-30', '5', ['Ann', "Joe's Bakery", 'Zoe']);
   const ofOthers = csvText.replaceAll(/(Ann|Zoe)(.*),5,/g, '$1$2,700,');
-  expect(await call('gbp.importCsv', { siteUid, csvText: ofOthers, fileName })).toMatchObject({
-    ...{ rowsImported: 1, callsTotal: 5 },
-  });
+  // Of a renamed file, the owner pastes Google's name above the one that the window has put there.
+  for (const named of [
+    { csvText: ofOthers, fileName },
+    { csvText: `${fileName}\nnovember.csv\n${ofOthers}` },
+  ])
+    expect(await call('gbp.importCsv', { siteUid, ...named })).toMatchObject({
+      ...{ rowsImported: 1, callsTotal: 5 },
+    });
 });
 
 test.each([

@@ -19,6 +19,7 @@ type Column = keyof typeof HEADINGS;
 
 /** As in "GMB insights (Performance Report) - 2026-9-29 - 2026-10-28 - a1b2c3.csv". */
 const NAMED_DAYS = /(\d{4}-\d\d?-\d\d?)\D+(\d{4}-\d\d?-\d\d?)(?!\d)/;
+const TITLE = new RegExp(`^(?:\\s*(?:.*\\.csv|.*${NAMED_DAYS.source}).*)*`, 'i');
 
 export interface ProfileCsv {
   rows: number;
@@ -38,10 +39,9 @@ export function readProfileCsv(
   siteName: string,
   latest: string,
 ): ProfileCsv {
-  // Above the text stands the file's name, put there by the window or by who pastes it.
-  const title = /^\s*.*/.exec(csvText)![0];
-  const isNamed = NAMED_DAYS.test(title) || /\.csv/i.test(title);
-  const [first = [], ...lines] = parseCsv(isNamed ? csvText.slice(title.length) : csvText);
+  // Above the text stands the file's name, put there by the window, by who pastes it, or by both.
+  const [title] = TITLE.exec(csvText)!;
+  const [first = [], ...lines] = parseCsv(csvText.slice(title.length));
   const headings = first.map((heading) =>
     heading
       .toLowerCase()

@@ -64,6 +64,16 @@ test.each([
     ['plumber perth', 'plumber, perth'],
   ],
   [
+    'from a plan of pages',
+    'Page\tTarget keywords\n/\tdentist bondi, bondi dentist\n/kids\t"kids dentist\nteen dentist"',
+    ['dentist bondi', 'bondi dentist', 'kids dentist', 'teen dentist'],
+  ],
+  [
+    'together with the suburb beside them',
+    'Keyword\tSuburb\nplumber\tBalmain\nplumber\tGlebe',
+    ['plumber Balmain', 'plumber Glebe'],
+  ],
+  [
     'from a CSV file with semicolons',
     '"#";"Keyword phrase";"Page"\n"1";"plumber perth";"https://acme.example/a,b"',
     ['plumber perth'],

@@ -14,11 +14,17 @@ export function splitPastedQueries(text: string): string[] {
   const lines = text.split(/[\n\r]+/);
   const top = lines.findIndex((line) => /[\t,;]/.test(line) && line.split(/[\t,;]/).some(isHeading));
   const table = parseCsv(top < 0 ? '' : lines.splice(top).join('\n'));
-  const column = table[0]?.findIndex(isHeading) ?? 0;
+  const [headings = []] = table;
+  const column = headings.findIndex(isHeading);
+  const suburb = headings.findIndex((cell) => /^(?:suburb|town)$/i.test(cell.trim()));
+  // Plans of pages have all that are for one page in a cell.
+  const parting = /keywords/i.test(headings[column] ?? '') ? /[,;\n]/ : /\n/;
+  const searchesInRow = (row: string[]) =>
+    (row[column] ?? row[0]!).split(parting).map((search) => `${search} ${row[suburb] ?? ''}`);
   // Google's reports have their name and their days above the headings.
   if (top > 0 && /\d{4} [-–] |^all time/i.test(lines.at(-1)!)) lines.splice(-2);
   return distinctTerms(
-    [...lines.flatMap(searchesInLine), ...table.map((row) => row[column] ?? row[0]!)]
+    [...lines.flatMap(searchesInLine), ...table.slice(1).flatMap(searchesInRow)]
       .map(withoutMarks)
       .filter((search) => !HEADING.test(search) && !DETAIL.test(search)),
   );

@@ -47,6 +47,7 @@ test('work that has passed with a price that rises then is told and refused, unt
     ['Out of date: Fees', what],
     ['blocked', what],
   ]);
+  expect(await ask('workOrders.submission', { id, withBranch: true })).toMatchObject({ outdated: what });
   await expect(ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] })).rejects.toThrow(
     /“Fees”: The fact “check_up” has changed since this Work Order was made\. Have the work brought up to date\.$/,
   );
@@ -99,3 +100,11 @@ test.each([
     expect(lostPrices(then, { fees })('fees', '$180 to $420')).toBe(isLost);
   },
 );
+
+test.each([
+  ['has been taken out of one', 'check up $195', false],
+  ['has risen in one', 'check up $195, whitening $690', true],
+])('a price of two facts that %s', (_, fees, isLost) => {
+  const then = { fees: 'check up $195, whitening $650', prices: 'Whitening: $650' };
+  expect(lostPrices(then, { ...then, fees })('fees', '$650')).toBe(isLost);
+});

@@ -4,6 +4,7 @@ import { getAcceptedSubmission, listOtherHeads } from '#engine/storage/control/w
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { BranchMove } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { inOneLine } from '#shared/unseen-characters.ts';
@@ -12,6 +13,7 @@ import type { Mirror } from '../../repositories/mirrors.ts';
 import { codeOf } from '../../repositories/note-code.ts';
 import { OWN_BRANCHES, PUSHED_BRANCHES, pullRefsOf, type Ref, readRefs } from '../../repositories/refs.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { factsForClaims } from '../facts-for-claims.ts';
 import { baseOfWork, pushedBase } from '../repository/base-branch.ts';
 import type { CheckedWork } from '../repository/merge-orders.ts';
 import { pushedCommit } from '../repository/release-start.ts';
@@ -34,10 +36,14 @@ export function checkedWork(
 export async function lookAtBranch(
   { stores, mirrors }: ServiceContext,
   id: string,
-): Promise<Pick<DaemonOutput<'workOrders.submission'>, 'branchMove' | 'comesAlong'>> {
+): Promise<Pick<DaemonOutput<'workOrders.submission'>, 'branchMove' | 'comesAlong' | 'outdated'>> {
   const { order, site } = requireOrder(stores.workspace, id);
   const code = await codeOf(stores, site);
   if (order.status !== 'pr_open' || !code) return {};
+  // Read only here, since the places that it knows take some memory.
+  const { outdatedPrice } = await import('../outdated-price.ts');
+  const outdated = outdatedPrice(order, factsForClaims(stores.workspace, site.site_uid, OWNER_CALLER));
+  const told = outdated === null ? {} : { outdated };
   try {
     const mirror = await mirrors.follow(code);
     const base = await baseOfWork(mirror, getSiteVerification(stores.control, site.site_uid));
@@ -45,9 +51,13 @@ export async function lookAtBranch(
     const branchMove = await branchMoveOf(mirror, order);
     const work = checkedWork(stores.control, order);
     const commits = work && into ? await commitsBelow(mirror, into, [work]) : [];
-    return { ...(branchMove && { branchMove }), ...(commits.length > 0 && { comesAlong: commits }) };
+    return {
+      ...told,
+      ...(branchMove && { branchMove }),
+      ...(commits.length > 0 && { comesAlong: commits }),
+    };
   } catch (error) {
-    if (error instanceof AppError) return { branchMove: 'unknown' };
+    if (error instanceof AppError) return { ...told, branchMove: 'unknown' };
     throw error;
   }
 }

@@ -108,9 +108,11 @@ async function examine(
   const saved = valuesOf(standingFacts(workspace, site.site_uid));
   const [checked] = await auditWork([{ work: toAudit, grounds }], signal);
   const { factsToSave, questions, ...claimAudit } = checked!;
-  const replaced = Object.entries(factsToSave).filter(([key]) => key in saved);
-  const factsKnown = Object.fromEntries(
-    replaced.map(([key, text]) => [key, [saved[key], grounds.asked?.[key], text]]),
+  const askedFrom = Object.fromEntries(
+    Object.keys(factsToSave).map((key) => [
+      key,
+      { saved: saved[key] ?? null, other: grounds.asked?.[key] ?? null },
+    ]),
   );
 
   progress({ done: 2, label: 'Looking at the preview' });
@@ -141,7 +143,7 @@ async function examine(
     build,
     claimAudit,
     factsToSave,
-    factsKnown,
+    askedFrom,
     canaryResult,
     conflict,
     needsInputReasons,

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
 import { listWorkOrderEvents, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import {
   getAcceptedSubmission,
@@ -7,14 +6,13 @@ import {
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
 import { roomInAnswer } from '../../server/record-size.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
-import { standingFacts, valuesOf } from '../facts-for-claims.ts';
 import { heldLease } from '../may-work-on.ts';
 import { requireOrder } from '../require-order.ts';
+import { outdatedAnswers } from './outdated-answers.ts';
 
 /** What has become of an order in an agent's hands. */
 export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'workOrders.submission'> {
@@ -39,27 +37,16 @@ export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'wo
 
 /** The work that an order stands for, or else the latest that was handed in, refused or not. */
 export function submissionOf(
-  { control, workspace }: ServiceContext['stores'],
-  { id, status }: WorkOrderRow,
+  stores: ServiceContext['stores'],
+  order: WorkOrderRow,
 ): WorkOrderSubmissionSummary | null {
-  const row = HANDED_IN.includes(status)
-    ? getAcceptedSubmission(control, id)
-    : getLatestSubmission(control, id);
+  const row = HANDED_IN.includes(order.status)
+    ? getAcceptedSubmission(stores.control, order.id)
+    : getLatestSubmission(stores.control, order.id);
   if (!row) return null;
   const summary = submissionSummary(row);
-  const changed = status === 'needs_input' ? changedFacts(workspace, row) : [];
-  return changed.length > 0 ? { ...summary, needsInputReasons: changed } : summary;
-}
-
-/** Whoever saved what was asked for before a fact changed would take that back. */
-function changedFacts(workspace: WorkspaceStore, row: WorkOrderSubmissionRow): string[] {
-  const { factsKnown = {} }: Partial<SubmissionResult> = JSON.parse(row.result_json ?? '{}');
-  const facts = valuesOf(standingFacts(workspace, row.site_uid));
-  return Object.entries(factsKnown).flatMap(([key, known]) =>
-    known.some((value) => isDeepStrictEqual(value, facts[key]))
-      ? []
-      : `The fact “${key}” has changed since this Work Order was checked. Have it checked again.`,
-  );
+  const outdated = order.status === 'needs_input' ? outdatedAnswers(stores, order, row) : [];
+  return outdated.length > 0 ? { ...summary, needsInputReasons: outdated } : summary;
 }
 
 const HANDED_IN: readonly WorkOrderStatus[] = [

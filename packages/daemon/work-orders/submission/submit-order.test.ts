@@ -105,41 +105,6 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   expect(await needs()).toEqual([]);
 });
 
-test('orders that wait at once put their prices into one fact, and none takes back what was saved since', async () => {
-  const world = await startWorld({ dueTasks: [] });
-  const siteUid = siteIn(world.service.context.stores.workspace);
-  const save = (value: string) =>
-    world.call('facts.upsert', { siteUid, factKey: 'fees', value, sourceKind: 'owner_confirmed' });
-  const handIn = async (summary: string) => {
-    const order = { siteUid, title: summary, targetUrls: ['/fees'], kind: 'page_refresh' as const };
-    const { id } = (await world.call('workOrders.create', order)).workOrder;
-    const agent = agentIn(world, summary);
-    await agent.call('workOrders.claim', { id, action: 'claim' });
-    await agent.call('workOrders.submit', { id, summary, async: false });
-    await world.clock.sleep(60_000);
-    return async () => {
-      const { submission } = await world.call('workOrders.submission', { id });
-      const reason = submission!.needsInputReasons.at(-1)!;
-      return /fees”: “([^”]+)”\.$/.exec(reason)?.[1] ?? reason;
-    };
-  };
-  await save('First consult $115, long consult $140, follow up $89');
-  const long = await handIn('Long consult $150');
-  const first = await handIn('First consult $120');
-  expect(await long()).toBe('First consult $115, long consult $150, follow up $89');
-  const both = 'First consult $120, long consult $150, follow up $89';
-  expect(await first()).toBe(both);
-  await save(await long());
-  expect(await first()).toBe(both);
-  await save(both);
-  expect(await long()).toBe(
-    'The fact “fees” has changed since this Work Order was checked. Have it checked again.',
-  );
-  await save('First consult $125, long consult $150, follow up $89');
-  const followUp = await handIn('Follow up $95');
-  expect(await followUp()).toBe('First consult $125, long consult $150, follow up $95');
-});
-
 test('orders that wait at once ask for a fact under one key, and for another under another', async () => {
   const world = await startWorld({ dueTasks: [] });
   const siteUid = siteIn(world.service.context.stores.workspace);

@@ -44,8 +44,8 @@ export interface SubmissionResult extends Partial<PagesBefore> {
   claimAudit: ClaimAudit;
   /** What the owner was asked to save, by the keys of the facts; not in results of earlier versions. */
   factsToSave?: Record<string, string>;
-  /** What those that it replaces may say by now, by their keys: as they were, as other work wants them, or as it does. */
-  factsKnown?: Record<string, unknown[]>;
+  /** What these went on from, by their keys: the fact as it was, and as another order's work wants it. */
+  askedFrom?: Record<string, { saved: unknown; other: unknown }>;
   /** What the owner is asked about. */
   needsInputReasons: string[];
   /** Where the change could be seen before it was live. */

@@ -74,6 +74,8 @@ export const workOrderOutputSchemas = {
     branchMove: branchMoveSchema.exactOptional(),
     /** Commits below the checked work that its branch brings along, each with its subject. */
     comesAlong: z.array(z.string()).exactOptional(),
+    /** Why checked work had better not be merged any more. */
+    outdated: z.string().exactOptional(),
     /** For the owner, word for word: that an agent made the order. */
     makerNote: z.string().exactOptional(),
   }),

@@ -47,6 +47,7 @@ export const workOrderAgentCalls = {
       lease: workOrderLeaseSchema.strip().nullable(),
       branchMove: branchMoveSchema.exactOptional(),
       comesAlong: z.array(z.string()).exactOptional(),
+      outdated: z.string().exactOptional(),
       makerNote: z.string().exactOptional(),
     }),
   ),

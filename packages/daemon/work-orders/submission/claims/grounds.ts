@@ -83,24 +83,29 @@ function ownNames(facts: FactValues): Set<string> {
 const WAITING = ['submitted', 'verifying', 'needs_input'];
 
 function askedForOthers(
-  { control, workspace }: Stored['stores'],
+  stores: Stored['stores'],
   order: WorkOrderRow,
   facts: readonly VerifiedFactRow[],
 ): FactValues {
-  const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(
-    ({ id, status }) => id !== order.id && WAITING.includes(status),
-  );
-  const results = others.flatMap(({ id }) => getLatestResult(control, id) ?? []);
   // The latest has gone on from what the others ask for, and what has been saved since is newer still.
-  const inTheirOrder = results.sort((one, other) => (one.handedInAt < other.handedInAt ? -1 : 1));
   const savedAt = new Map(facts.map(({ fact_key, verified_at }) => [fact_key, verified_at]));
   return Object.fromEntries(
-    inTheirOrder.flatMap(({ factsToSave, claimAudit, handedInAt }) =>
+    resultsOfOthers(stores, order).flatMap(({ factsToSave, claimAudit, handedInAt }) =>
       Object.entries(factsToSave ?? keysQuotedIn(claimAudit)).filter(
         ([key]) => (savedAt.get(key) ?? '') <= handedInAt,
       ),
     ),
   );
+}
+
+/** What was found in the work on a site's other orders that waits now, in the order in which that was handed in. */
+export function resultsOfOthers({ control, workspace }: Stored['stores'], order: WorkOrderRow) {
+  const others = listActiveWorkOrdersForSite(workspace, order.site_uid).filter(
+    ({ id, status }) => id !== order.id && WAITING.includes(status),
+  );
+  return others
+    .flatMap(({ id }) => getLatestResult(control, id) ?? [])
+    .sort((one, other) => (one.handedInAt < other.handedInAt ? -1 : 1));
 }
 
 /** Earlier versions kept the keys only in what the owner reads, so every word in quotation marks may be one. */

@@ -12,8 +12,12 @@ export function lostPrices(then: FactValues, now: FactValues): (factKey: string,
   const changed = Object.keys(now).filter((key) => !isDeepStrictEqual(now[key], then[key]));
   const before = remembered((key: string) => amountsOf(then, key));
   const after = remembered((key: string) => amountsOf(now, key));
-  const isSaved = (factKey: string, price: string) =>
-    after(factKey).has(price) || changed.some((key) => after(key).has(price) && !before(key).has(price));
+  const isSaved = (factKey: string, price: string) => {
+    // Of a price that was taken out, another fact may have told all along.
+    const isShorter = after(factKey).size < before(factKey).size;
+    const tellsNow = (key: string) => after(key).has(price) && (isShorter || !before(key).has(price));
+    return after(factKey).has(price) || Object.keys(now).some(tellsNow);
+  };
   // "Gutters and roofs for $180 to $420" has two prices.
   const pricesSaid = (said: string) => amountsOn(said).flatMap(({ value }) => value.split('-'));
   return (factKey, said) =>

@@ -24,11 +24,12 @@ const BRANCH_MOVES: Readonly<Record<BranchMove, string>> = {
     'Nobody can tell now whether the branch is still as it was checked, nor all that it would bring along: the site’s repository or its “origin” can’t be read, or has changed.',
 };
 
-/** What a merge by hand would bring besides the checked work. */
-function warningsOf({ branchMove, comesAlong }: BridgeResult<'workOrders.submission'>): ReactNode {
-  if (!branchMove && !comesAlong) return null;
+/** What speaks against a merge by hand, and what it would bring besides the checked work. */
+function warningsOf({ branchMove, comesAlong, outdated }: BridgeResult<'workOrders.submission'>): ReactNode {
+  if (!branchMove && !comesAlong && !outdated) return null;
   return (
     <>
+      {outdated && <p>{outdated}</p>}
       {branchMove && <p>{BRANCH_MOVES[branchMove]}</p>}
       {comesAlong && (
         <p className={styles.along}>

@@ -12,7 +12,7 @@ import { roomInAnswer } from '../../server/record-size.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { heldLease } from '../may-work-on.ts';
 import { requireOrder } from '../require-order.ts';
-import { outdatedAnswers } from './outdated-answers.ts';
+import { currentReasons } from './current-reasons.ts';
 
 /** What has become of an order in an agent's hands. */
 export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'workOrders.submission'> {
@@ -45,8 +45,8 @@ export function submissionOf(
     : getLatestSubmission(stores.control, order.id);
   if (!row) return null;
   const summary = submissionSummary(row);
-  const outdated = order.status === 'needs_input' ? outdatedAnswers(stores, order, row) : [];
-  return outdated.length > 0 ? { ...summary, needsInputReasons: outdated } : summary;
+  if (order.status !== 'needs_input' || row.result_json === null) return summary;
+  return { ...summary, needsInputReasons: currentReasons(stores, order, JSON.parse(row.result_json)) };
 }
 
 const HANDED_IN: readonly WorkOrderStatus[] = [

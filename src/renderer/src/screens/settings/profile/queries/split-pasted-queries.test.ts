@@ -34,7 +34,7 @@ test.each([
   ],
   [
     'in several cells',
-    'Service\tSuburb\tSearch volume\nblocked drain\tbalga\t20\nblocked drain\tPerth\tWA\t10\nplumber\tperth',
+    'Service\tSuburb\tSearch volume\nblocked drain\tbalga\t20\nblocked drain\tPerth\tWA\t10\nplumber perth\tPerth',
     ['blocked drain balga', 'blocked drain Perth WA', 'plumber perth'],
   ],
   [
@@ -70,8 +70,8 @@ test.each([
   ],
   [
     'together with the suburb beside them',
-    'Keyword\tSuburb\nplumber\tBalmain\nplumber\tGlebe',
-    ['plumber Balmain', 'plumber Glebe'],
+    'Keyword\tSuburb\nplumber\tBalmain\nplumber glebe\tGlebe',
+    ['plumber Balmain', 'plumber glebe'],
   ],
   [
     'from a CSV file with semicolons',

@@ -20,7 +20,7 @@ export function splitPastedQueries(text: string): string[] {
   // Plans of pages have all that are for one page in a cell.
   const parting = /keywords/i.test(headings[column] ?? '') ? /[,;\n]/ : /\n/;
   const searchesInRow = (row: string[]) =>
-    (row[column] ?? row[0]!).split(parting).map((search) => `${search} ${row[suburb] ?? ''}`);
+    (row[column] ?? row[0]!).split(parting).map((search) => withWords(search, row[suburb] ?? ''));
   // Google's reports have their name and their days above the headings.
   if (top > 0 && /\d{4} [-–] |^all time/i.test(lines.at(-1)!)) lines.splice(-2);
   return distinctTerms(
@@ -34,7 +34,14 @@ export function splitPastedQueries(text: string): string[] {
 function searchesInLine(line: string): string[] {
   if (/\t[^\t]*\b(?:volume|searches|clicks)\b/i.test(line)) return [];
   const cells = line.split('\t').map((cell) => (DETAIL.test(cell.trim()) ? '\n' : cell));
-  return cells.join(' ').trim().split('\n', 1)[0]!.split(/[,;]/);
+  const [words] = cells.join('\t').trim().split('\n', 1) as [string];
+  return words.split('\t').reduce(withWords).split(/[,;]/);
+}
+
+/** Many plans have "plumber balmain" beside the suburb "Balmain". */
+function withWords(search: string, words: string): string {
+  const hasThem = ` ${search} `.toLowerCase().includes(` ${words} `.toLowerCase());
+  return hasThem ? search : `${search} ${words}`;
 }
 
 function isHeading(cell: string): boolean {

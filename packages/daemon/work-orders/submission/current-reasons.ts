@@ -15,7 +15,6 @@ export function currentReasons(
   { needsInputReasons, factsToSave = {}, askedFrom = {} }: SubmissionResult,
 ): string[] {
   const facts = valuesOf(standingFacts(stores.workspace, order.site_uid));
-  const others = resultsOfOthers(stores, order);
   const outdated = Object.entries(askedFrom).flatMap(([key, { saved, other }]) => {
     const text = factsToSave[key]!;
     const now = facts[key] ?? null;
@@ -25,8 +24,9 @@ export function currentReasons(
         text,
         why: `The fact “${key}” has changed since this Work Order was checked. Have it checked again.`,
       };
-    const asked: unknown[] = others.map((each) => each.factsToSave?.[key]);
-    if (other === null || other === text || asked.includes(other) || asked.includes(text)) return [];
+    if (other === null || other === text) return [];
+    const isAsked = (each: SubmissionResult) => [other, text].includes(each.factsToSave?.[key]);
+    if (resultsOfOthers(stores, order).some(isAsked)) return [];
     return {
       text,
       why: `What another Work Order asks for the fact “${key}” has changed since this one was checked. Have it checked again.`,

@@ -91,8 +91,10 @@ test("the days of Google's own file can stand in a line above it, and a withheld
 
 test('a file that tells its days by itself can have any name above it', async () => {
   const { call, siteUid } = await worldWithSite();
-  const csvText = `november.csv\n${datedFile('2026-11-28').csvText}`;
-  expect(await call('gbp.importCsv', { siteUid, csvText })).toMatchObject({ callsTotal: 28 });
+  for (const name of ['november.csv', 'Calls from 2026-11-01 to 2026-11-28']) {
+    const csvText = `${name}\n${datedFile('2026-11-28').csvText}`;
+    expect(await call('gbp.importCsv', { siteUid, csvText })).toMatchObject({ callsTotal: 28 });
+  }
 });
 
 test("of several businesses in Google's own file, the one with the site's name is taken", async () => {

@@ -18,7 +18,7 @@ const HEADINGS = {
 type Column = keyof typeof HEADINGS;
 
 /** As in "GMB insights (Performance Report) - 2026-9-29 - 2026-10-28 - a1b2c3.csv". */
-const NAMED_DAYS = /(\d{4}-\d\d?-\d\d?)\D+(\d{4}-\d\d?-\d\d?)(?!\d)/;
+const NAMED_DAYS = /(\d{4}-\d\d?-\d\d?)[^\d\n]+(\d{4}-\d\d?-\d\d?)(?!\d)/;
 const TITLE = new RegExp(`^(?:\\s*(?:.*\\.csv|.*${NAMED_DAYS.source}).*)*`, 'i');
 
 export interface ProfileCsv {

@@ -16,14 +16,26 @@ import { outdatedPrice } from '../../work-orders/outdated-price.ts';
 /** Nobody remembers for longer when a change went live, and some owners have hundreds that they never confirmed. */
 const TOLD_FOR_MS = 90 * DAY_MS;
 
+type FinishedWork = Pick<
+  WorkOrderRow,
+  | 'id'
+  | 'site_uid'
+  | 'title'
+  | 'status'
+  | 'pr_url'
+  | 'release_id'
+  | 'claim_audit_json'
+  | 'facts_snapshot_json'
+>;
+
 /** What agents have finished, where the next step is the owner's: nothing goes live by itself. */
 export function finishedWorkConditions(
   workspace: WorkspaceStore,
   sites: ReadonlyMap<string, SiteRow>,
 ): Condition[] {
-  const finished = all<WorkOrderRow>(
+  const finished = all<FinishedWork>(
     workspace.db,
-    `SELECT * FROM work_orders
+    `SELECT id, site_uid, title, status, pr_url, release_id, claim_audit_json, facts_snapshot_json FROM work_orders
      WHERE status = 'pr_open' OR (status = 'merged' AND updated_at >= :since) ORDER BY id`,
     { since: isoUtcNow(new Date(Date.now() - TOLD_FOR_MS)) },
   );
@@ -47,7 +59,7 @@ export function finishedWorkConditions(
   });
 }
 
-function toMerge(order: WorkOrderRow, { repo_path: repository }: SiteRow, facts: FactValues) {
+function toMerge(order: FinishedWork, { repo_path: repository }: SiteRow, facts: FactValues) {
   const { title, pr_url: prUrl } = order;
   const outdated = outdatedPrice(order, facts);
   if (outdated) return { title: `Out of date: ${title}`, detail: outdated };
@@ -63,7 +75,7 @@ function toMerge(order: WorkOrderRow, { repo_path: repository }: SiteRow, facts:
       };
 }
 
-function toConfirm({ title }: WorkOrderRow) {
+function toConfirm({ title }: FinishedWork) {
   return {
     title: `Merged, but not confirmed as live: ${title}`,
     detail:

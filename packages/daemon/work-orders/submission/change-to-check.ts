@@ -32,8 +32,13 @@ export async function changeToCheck(
   const code = await codeOf(stores, site);
   if (!code) return null;
   const { base, head } = work;
-  const mirrorAsItIs = await mirrors.withCommit(code, head);
-  const asHandedIn = { mirror: mirrorAsItIs, base, head, bringFirst: null, conflict: null };
+  const asHandedIn = {
+    mirror: await mirrors.withCommit(code, head),
+    base,
+    head,
+    bringFirst: null,
+    conflict: null,
+  };
   try {
     const mirror = await mirrors.follow(code);
     const start = await releaseStart(mirror, code, site, getSiteVerification(stores.control, site.site_uid));

@@ -43,10 +43,10 @@ export function submissionOf(
   const row = HANDED_IN.includes(order.status)
     ? getAcceptedSubmission(stores.control, order.id)
     : getLatestSubmission(stores.control, order.id);
-  if (!row) return null;
-  const summary = submissionSummary(row);
-  if (order.status !== 'needs_input' || row.result_json === null) return summary;
-  return { ...summary, needsInputReasons: currentReasons(stores, order, JSON.parse(row.result_json)) };
+  const isAsked = order.status === 'needs_input';
+  return (
+    row && submissionSummary(row, isAsked ? (result) => currentReasons(stores, order, result) : undefined)
+  );
 }
 
 const HANDED_IN: readonly WorkOrderStatus[] = [
@@ -57,7 +57,10 @@ const HANDED_IN: readonly WorkOrderStatus[] = [
   'verified_live',
 ];
 
-export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmissionSummary {
+export function submissionSummary(
+  row: WorkOrderSubmissionRow,
+  reasonsIn = ({ needsInputReasons }: SubmissionResult) => needsInputReasons,
+): WorkOrderSubmissionSummary {
   const result: SubmissionResult | null = row.result_json === null ? null : JSON.parse(row.result_json);
   const audit = result?.claimAudit;
   return {
@@ -83,7 +86,7 @@ export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmiss
         }
       : null,
     routedToNeedsInput: result && result.needsInputReasons.length > 0,
-    needsInputReasons: result?.needsInputReasons ?? [],
+    needsInputReasons: result ? reasonsIn(result) : [],
     createdAt: row.created_at,
     finishedAt: row.finished_at,
     // Some programs pass on only the beginning of a long answer, and this can be the text of whole pages.

@@ -1,3 +1,4 @@
+import { listed } from '../../listed.ts';
 import { GOOD_SECONDS, isInAnswers, type PitchedMap, type PitchFacts, top3Of } from './pitch-facts.ts';
 
 /** Something that could be better, and what would be done about it. */
@@ -89,8 +90,4 @@ function farSuburbs({ edges, ranks, size }: PitchedMap): string[] {
   ] as const;
   const far = ends.flatMap(([suburb, rank]) => (suburb && (rank === null || rank >= FAR_DOWN) ? suburb : []));
   return [...new Set(far)];
-}
-
-function listed(names: readonly string[]): string {
-  return `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`;
 }

@@ -1,5 +1,5 @@
 import { cutText } from '#shared/cut-text.ts';
-import { LOCALE } from '#shared/plain-date.ts';
+import { listed } from '#shared/listed.ts';
 import { type Answer, Answers, recorded } from './answers.ts';
 import type { AskedFacts, Doubts } from './ask-for-facts.ts';
 import { correction } from './correction.ts';
@@ -8,9 +8,6 @@ import { amountFor, calledLike, headingOf, wordingBelowHeading, wordingOf } from
 import { termsIn } from './price-words.ts';
 import type { PagePrice, SavedPrice } from './prices.ts';
 import { type RisenFact, risenFacts } from './risen-prices.ts';
-
-/** “a”, “b” and “c” */
-const AND = new Intl.ListFormat(LOCALE);
 
 type PriceDoubts = Doubts<PagePrice, SavedPrice>;
 type PriceAnswers = Answers<PagePrice, SavedPrice>;
@@ -59,7 +56,7 @@ export function askForPrices(doubts: PriceDoubts): AskedFacts {
 }
 
 function whetherRisen([key, { text, prices }]: [string, RisenFact]): string {
-  const said = AND.format(prices.map((price) => `“${price}”`));
+  const said = listed(prices.map((price) => `“${price}”`));
   return `The verified fact “${key}” says ${said}. If that has changed, save this under the fact key “${key}”: “${text}”.`;
 }
 

@@ -28,7 +28,10 @@ export const PRICE_AUDITOR: Auditor<PagePrice, SavedPrice> = {
     return [...name.union(wordsIn(behind)), ...counted, sort].sort().join(' ');
   },
   mayBeReworded,
-  speaksOf: (price, { terms }) => terms.keys().some((term) => termsSaid(price).has(term)),
+  speaksOf(price, { terms }) {
+    const said = termsSaid(price);
+    return terms.keys().some((term) => said.has(term));
+  },
   isSaidAgain,
   judgeOld,
 };
